@@ -30,6 +30,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QTest>
+#include <filesystem>
 #include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -488,6 +489,31 @@ TEST_F(Database, SaysThatChangesWaitForANewerVersion)
         test.database->saveChangedCatalogs();
         EXPECT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty(); }, 30'000));
         EXPECT_THAT(std::exchange(told, {}), ElementsAre(Text::SavingNeedsNewerVersion()));
+    }
+}
+
+TEST_F(Database, SaysOnceWhichKeptChangesCannotBeSaved)
+{
+    test.make("one.tavrolind7");
+    test.open();
+    const CatalogRef one = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    ASSERT_EQ(setComment(one, "readme.txt", "waiting"), 0);
+    ASSERT_TRUE(CatalogStorage::keepEdits(*one));
+    saveAsNewerVersion(one->path());
+    answerWith(0);
+    int merges = 0;
+    QObject listener;
+    Notifications::center().observe(Notify::KeptEditsMerged, &listener, [&] { ++merges; });
+    for (int start = 1; start <= 2; ++start) {
+        test.open();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return merges == 2 * start - 1; }, 30'000));
+        // Many shares look like another folder each time they are mounted.
+        const std::string disk = test.path().toStdString(), before = disk + " " + std::to_string(start);
+        std::filesystem::rename(disk, before);
+        std::filesystem::copy(before, disk);
+        Notifications::center().post(Notify::MountsChanged);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return merges == 2 * start; }, 30'000));
+        EXPECT_EQ(alerts.size(), start);
     }
 }
 

@@ -148,6 +148,7 @@ void VXCoreDatabase::finishScan(int number, const DatabaseScan &scan)
 void VXCoreDatabase::doneLoadingDatabaseFolder()
 {
     d->loaded = true;
+    d->toldLocked.clear();
     post(Notify::DatabaseLoaded);
     mergeKeptEdits();
     d->sync.startForDatabaseFolder();
@@ -156,8 +157,10 @@ void VXCoreDatabase::doneLoadingDatabaseFolder()
 void VXCoreDatabase::mergeKeptEdits()
 {
     d->mergedInto = CatalogFolders::singleton().databaseFile();
-    CatalogStorage::mergeKeptEdits([](const QStringList &locked) {
-        displayMessageAndInformation(Text::KeptChangesAreLocked(), locked.join('\n'));
+    const QPointer<VXCoreDatabase> self(this);
+    CatalogStorage::mergeKeptEdits([self](const QStringList &locked) {
+        if (self && std::exchange(self->d->toldLocked, locked) != locked)
+            displayMessageAndInformation(Text::KeptChangesAreLocked(), locked.join('\n'));
     });
 }
 

@@ -41,6 +41,9 @@ struct VXCoreDatabase::Private {
     std::future<void> scanEnd;
 
     platform::FileId mergedInto; // the database folder for which we last looked for kept edits
+    // The catalogs whose kept edits people know to be waiting. Many shares look like another folder each time
+    // they are mounted, so the same catalogs are found again.
+    QStringList toldLocked;
 
     std::set<quint32> saving; // being saved right now
     std::set<quint32> failing; // couldn't be saved, and people have been told
