@@ -187,34 +187,35 @@ TEST_F(Dragging, AnUndamagedCopyReplacesADamagedCatalog)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-TEST_F(Dragging, ABackupOfADamagedCatalogGetsAllThatPeopleWroteSince)
+TEST_F(Dragging, ABackupOfADamagedOrMissingCatalogGetsAllThatPeopleWroteSince)
 {
     const SharedFolder elsewhere;
     const QString file = library.path("Disk.tavrolind7"), backup = elsewhere.path("Disk.tavrolind7");
     ItemRef catalog = disk.catalog;
-    for (const bool isLoadedAgain : {false, true}) {
-        SCOPED_TRACE(isLoadedAgain);
+    for (const QString state : {"listed", "damaged", "missing"}) {
+        SCOPED_TRACE(qPrintable(state));
         ASSERT_EQ(lsSaveCatalogs(), 0);
         QFile::remove(backup);
         ASSERT_TRUE(QFile::copy(file, backup));
-        ASSERT_EQ(itemAt(catalog, "Rome/a.jpg")->setComment(QString("saved %1").arg(isLoadedAgain)), 0);
+        ASSERT_EQ(itemAt(catalog, "Rome/a.jpg")->setComment("saved " + state), 0);
         ASSERT_EQ(lsSaveCatalogs(), 0);
         ASSERT_TRUE(QFile::resize(file, QFileInfo(file).size() / 2));
-        ASSERT_EQ(itemAt(catalog, "1.txt")->setComment(QString("not saved %1").arg(isLoadedAgain)), 0);
+        ASSERT_EQ(itemAt(catalog, "1.txt")->setComment("not saved " + state), 0);
         ASSERT_NE(lsSaveCatalogs(), 0);
-        if (isLoadedAgain) {
+        if (state != "listed") {
             alerts.button = "Continue";
             ASSERT_EQ(library.database->reloadDatabaseFolder(), 0);
             ASSERT_TRUE(QTest::qWaitFor([&] { return library.database->doneLoading(); }, 60'000));
             EXPECT_EQ(library.id("Disk.tavrolind7"), 0u);
         }
+        ASSERT_TRUE(state != "missing" || QFile::remove(file));
         shown = nullptr;
         hub.addExternalCatalogFile(backup, 0);
         ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
         catalog = shown;
         const ItemRef photo = itemAt(catalog, "Rome/a.jpg");
-        EXPECT_EQ(photo->comment(), QString("saved %1").arg(isLoadedAgain));
-        EXPECT_EQ(itemAt(catalog, "1.txt")->comment(), QString("not saved %1").arg(isLoadedAgain));
+        EXPECT_EQ(photo->comment(), "saved " + state);
+        EXPECT_EQ(itemAt(catalog, "1.txt")->comment(), "not saved " + state);
         QByteArray thumbnail;
         EXPECT_EQ(dbGetBlock(photo->itemID(), photo->itemSubID(), BlockType::Thumbnail, &thumbnail), 0);
         EXPECT_EQ(thumbnail, "Rome/a.jpg");

@@ -43,7 +43,7 @@ namespace {
 
 struct ReplacedCatalog {
     std::optional<FormerVersion> version; // only if it was listed
-    bool mayBeRestored = false; // its file was damaged, but keepEdits() may have kept everything
+    bool mayBeRestored = true; // its file was damaged or missing, but keepEdits() may have kept everything
 };
 
 // A damaged copy must not replace a good catalog.
