@@ -223,16 +223,19 @@ TEST_F(FileTrees, ItemsThatSomebodyElseRenamesOrMovesStayTheSame)
 TEST_F(FileTrees, RenamedItemsStayTheSameIfNewOnesGetTheirOldNames)
 {
     write("b.list", "<List>\n<old>\n</List>\n");
+    write("Group/other.list");
     lists.load();
     const ItemRef item = at("b");
-    for (const QString name : {"c", "a"}) { // one is listed after the old name, the other before it
-        const QString before = item->name() + ".list";
-        EXPECT_TRUE(QFile::rename(path(before), path(name + ".list")));
+    QString before = "b.list";
+    // The first is listed after the old name, the second before it.
+    for (const QString name : {"c.list", "a.list", "Group/a.list", "d.list"}) {
+        EXPECT_TRUE(QFile::rename(path(before), path(name)));
         write(before, "<List>\n<new>\n</List>\n");
         lists.refresh();
-        EXPECT_EQ(item->name(), name);
+        EXPECT_EQ(item->currentPath(false), path(name));
+        before = name;
     }
-    EXPECT_EQ(namesOf(root()->subNodes()), QStringList({"a", "b", "c"}));
+    EXPECT_EQ(namesOf(root()->subNodes()), QStringList({"a", "b", "c", "d", "Group"}));
 }
 
 TEST_F(FileTrees, CanBeChangedOnceTheirDiskIsBackAfterAddingFailed)

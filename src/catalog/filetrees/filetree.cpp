@@ -207,22 +207,27 @@ std::vector<FileTree::Entry> FileTree::readFolder(quint32 group, bool announces)
     });
     QHash<QString, Entry> known = entriesIn(group);
     const auto moved = announces ? followMoves(group, items, known) : QHash<QString, Entry>();
-    std::vector<quint32> groups;
+    const auto isStillHere = [&](const Entry &entry) {
+        const std::optional<Entry> now = find(tokenOf(entry));
+        return now && now->parent == group;
+    };
+    std::vector<Entry> missing;
+    // Groups come first. A file may have been moved into one, and a new file may have its old name.
+    std::ranges::stable_partition(items, [](const auto &item) { return item.file.isFolder(); });
     for (const platform::FolderItem &item : items) {
         const QString name = entryName(item);
         const bool isGroup = item.file.isFolder();
         Entry entry = {.parent = group, .isGroup = isGroup, .fileName = name};
         if (const auto here = moved.constFind(name); here != moved.constEnd())
             entry = *here;
-        else if (const auto old = known.constFind(name); old != known.constEnd() && old->isGroup == isGroup)
+        else if (const auto old = known.constFind(name);
+                 old != known.constEnd() && old->isGroup == isGroup && isStillHere(*old))
             entry = known.take(name);
         takeFile(entry, item.file, announces);
         if (isGroup)
-            groups.push_back(entry.id);
+            std::ranges::move(readFolder(entry.id, announces), std::back_inserter(missing));
     }
-    std::vector<Entry> missing(known.cbegin(), known.cend());
-    for (const quint32 inner : groups)
-        std::ranges::move(readFolder(inner, announces), std::back_inserter(missing));
+    missing.insert(missing.end(), known.cbegin(), known.cend());
     return missing;
 }
 
