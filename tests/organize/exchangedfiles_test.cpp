@@ -139,6 +139,9 @@ const std::vector<Case> &cases()
             "mkdir Best; copy 1.jpg Best; rm 1.jpg; "
             "exiftool -q -overwrite_original_in_place -Rating=5 copy.jpg; mv copy.jpg Eve.jpg",
             {{"Best/1.jpg", "1.jpg"}, {"Eve.jpg", "copy.jpg"}}},
+        {"equal photos were renamed in their folders", {"a/1.jpg", "copy.jpg"},
+            "mv a/1.jpg a/Lake.jpg; mv copy.jpg Best.jpg",
+            {{"a/Lake.jpg", "a/1.jpg"}, {"Best.jpg", "copy.jpg"}}},
         {"a scan got a title, its copy became a backup, and then the scan was cropped",
             {"page1.jpg", "2.txt"},
             "edit -Title=Lake page1.jpg; mkdir old; copy page1.jpg old; convert page1.jpg -crop 40x30+0+0 "

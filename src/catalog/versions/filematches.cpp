@@ -297,9 +297,16 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
     }
 }
 
+// Blank pages all look the same, and so do copies. If there are as many as before, they are expected to be in
+// the same folders and in the same order.
+static bool areExchangeable(const ComparedItem &file, const ComparedItem &other)
+{
+    const bool isScan = file.shot().isUndatedPhoto() && showTheSame(file.shot(), other.shot());
+    return isScan || (hasSameFacts(file, other) && certainlyShowTheSame(file, other));
+}
+
 // Begins with the pairs that are most alike. Two files are the same if neither of them is as much like a
-// third one that is still free. Blank pages all look the same, so they are expected to be in the same order,
-// if there are as many as before.
+// third one that is still free.
 void FileMatches::match(std::vector<Pair> pairs)
 {
     std::ranges::sort(pairs, std::greater(), &Pair::likeness);
@@ -311,8 +318,10 @@ void FileMatches::match(std::vector<Pair> pairs)
         std::vector<Pair> open;
         std::ranges::copy_if(alike, std::back_inserter(open),
             [&](const Pair &pair) { return !taken.contains(pair.here) && !taken.contains(pair.there); });
-        std::ranges::sort(
-            open, {}, [](const Pair &pair) { return std::pair(pair.here.name(), pair.there.name()); });
+        std::ranges::sort(open, {}, [this](const Pair &pair) {
+            const bool hasMoved = m_folders.inItsPlace(pair.here.folder()) != pair.there.folder();
+            return std::tuple(hasMoved, pair.here.name(), pair.there.name());
+        });
         QHash<ComparedItem, int> chances; // in how many of these pairs each file is
         for (const Pair &pair : open) {
             for (const ComparedItem &file : {pair.here, pair.there}) {
@@ -321,9 +330,8 @@ void FileMatches::match(std::vector<Pair> pairs)
             }
         }
         for (const auto &[likeness, here, there] : open) {
-            const bool areSameScan = here.shot().isUndatedPhoto() && showTheSame(here.shot(), there.shot());
-            if (chances[here] != chances[there] || (chances[here] > 1 && !areSameScan)
-                || m_closest.value(here) || m_closest.value(there))
+            if (chances[here] != chances[there] || m_closest.value(here) || m_closest.value(there)
+                || (chances[here] > 1 && !areExchangeable(here, there)))
                 continue;
             m_closest.insert(here, there);
             m_closest.insert(there, here);
