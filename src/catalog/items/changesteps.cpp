@@ -244,6 +244,7 @@ ReplacedValues::Values ChangeSteps::valuesBefore() const
         values.lists.people = m_written.formerPeople;
     if (m_written.formerAnnotations)
         values.lists.annotations = m_written.formerAnnotations;
+    values.former.listsInFile = m_written.listsInFile;
     values.reverseLists(
         m_formerTags.value_or(m_item.finderTags()), m_written.formerPeople ? m_written.people : std::nullopt);
     values.change.isRemembered = false;

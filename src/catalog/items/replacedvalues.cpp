@@ -55,14 +55,6 @@ QString nameOf(const ItemChange &change)
     return names.size() == 1 ? asCommand(names.first()) : Text::EditOfMetadata();
 }
 
-// Also restores the order.
-ListChange changeBack(const QStringList &now, const QStringList &before)
-{
-    ListChange change = differenceOf(now, before);
-    change.order = before;
-    return change;
-}
-
 Turn opposite(Turn turn)
 {
     return turn == Turn::Left ? Turn::Right : turn == Turn::Right ? Turn::Left : turn;
@@ -227,7 +219,7 @@ ItemChange ReplacedValues::reversed(const OfItem &replaced)
         done.captureDateShift = 0;
         // Other programs may have added words to the lists or sorted them.
         done.keywords.replaces = done.people.replaces = false;
-        done.plainKeywords.order = done.keywordPaths.order = {};
+        done.plainKeywords.former = done.keywordPaths.former = {};
         reversed.takesBack =
             std::make_shared<TakenBack>(std::make_shared<MetadataChange>(done), replaced.files, lists);
     }

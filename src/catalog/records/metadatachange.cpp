@@ -8,6 +8,8 @@ static constexpr QChar levelMark = '|';
 
 QString ListChange::entryAfter(const QString &entry, Qt::CaseSensitivity sensitivity) const
 {
+    if (former.contains(entry))
+        return entry;
     const auto isIt = [&](const QString &old) { return old.compare(entry, sensitivity) == 0; };
     const auto old = std::ranges::find_if(remove, isIt);
     if (old == remove.end())
@@ -24,11 +26,11 @@ QStringList changedList(QStringList list, const ListChange &change)
     list += change.add;
     list.removeAll(QString());
     list.removeDuplicates();
-    QStringList ordered = change.order;
+    QStringList ordered = change.former;
     ordered.removeIf([&](const QString &entry) { return !list.contains(entry); });
     ordered.removeDuplicates();
     for (QString &entry : list) {
-        if (change.order.contains(entry))
+        if (change.former.contains(entry))
             entry = ordered.takeFirst();
     }
     return list;
@@ -40,6 +42,13 @@ ListChange differenceOf(const QStringList &before, const QStringList &after)
         .remove = changedList(before, {.remove = after}),
         .renames = true};
     change.renames = changedList(before, change) == after;
+    return change;
+}
+
+ListChange changeBack(const QStringList &now, const QStringList &before)
+{
+    ListChange change = differenceOf(now, before);
+    change.former = before;
     return change;
 }
 

@@ -14,11 +14,14 @@ struct ListChange {
     // The entries in `add` are new names for those in `remove`, in the same order. Each new name takes the
     // place of the old one, also at the faces in photos.
     bool renames = false;
-    QStringList order = {}; // finally, the entries that are also in this list take its order
+    // Undo sets this to what the list had before the edit. These entries stay, and take their former order.
+    QStringList former = {};
 
     // The entry itself, its new name, or an empty text if it is removed.
     QString entryAfter(const QString &entry, Qt::CaseSensitivity sensitivity) const;
     bool isEmpty() const { return !replaces && add.isEmpty() && remove.isEmpty(); }
+    // True for Undo of an edit that has removed everything from the list.
+    bool bringsListBack() const { return !add.isEmpty() && add == former; }
     bool operator==(const ListChange &) const = default;
 };
 
@@ -26,6 +29,7 @@ QStringList changedList(QStringList list, const ListChange &change);
 // The change that turns one list into the other. If new entries have exactly taken the places of old ones,
 // they are their new names.
 ListChange differenceOf(const QStringList &before, const QStringList &after);
+ListChange changeBack(const QStringList &now, const QStringList &before); // the same for Undo
 
 // The text of a list in a preset: all entries in one line, or one per line if an entry contains a comma.
 QString presetList(const QStringList &list);
@@ -71,6 +75,9 @@ struct MetadataChange {
     ListChange keywords = {}; // levels are separated by "|"
     // Undo sets these instead, to reverse exactly what was done to each list of KeywordsAndPaths.
     ListChange plainKeywords = {}, keywordPaths = {};
+    // Programs store keywords and people in several lists, which may have different words. Undo brings each
+    // of them back, by its tag.
+    QMap<QString, ListChange> listsInFile = {};
     ListChange people = {};
     ListChange albums = {}; // "group|sub-group|album"
     QMap<QString, QString> annotations = {}; // by name; an empty text removes the value
@@ -135,6 +142,7 @@ struct MetadataWritten {
     std::optional<QStringList> formerKeywords = {}, formerHierarchicalKeywords = {}, formerPeople = {};
     std::optional<QString> formerAnnotations = {};
     QList<FormerFile> formerFiles = {}; // only if `isRemembered` was set
+    QMap<QString, ListChange> listsInFile = {}; // the same, for Undo
     QMap<ExifText::Code, QString> exifTexts = {}; // copies of other values that have changed with them
     std::optional<QDateTime> captureDate = {}; // set after a shift
     std::optional<QDateTime> dateCreated = {}; // set if it was equal to the capture date and changed with it

@@ -185,7 +185,7 @@ bool IptcEdit::setText(const QString &tag, const QString &text)
 
 bool IptcEdit::changeList(const QString &tag, const ListChange &change)
 {
-    if (!has(tag))
+    if (!has(tag) && !change.bringsListBack())
         return true;
     const TagPlace place = placeOf(tag);
     const auto canAdd = [&](const QString &entry) {
@@ -195,15 +195,20 @@ bool IptcEdit::changeList(const QString &tag, const ListChange &change)
     QStringList truncated; // by other programs
     for (const QString &entry : change.remove)
         truncated.append(QString::fromUtf8(cutUtf8(entry.toUtf8(), place.room)));
-    qsizetype end = 0; // position after the last entry
+    const auto placeAmongRemoved = [&](const QString &entry) {
+        if (change.former.contains(entry))
+            return qsizetype(-1);
+        const qsizetype old = change.remove.indexOf(entry);
+        return old < 0 ? truncated.indexOf(entry) : old;
+    };
+    const auto isBehind = [&](const DataSet &set) { return set.number > place.number; };
+    // The position after the last entry.
+    qsizetype end = std::ranges::find_if(m_dataSets, isBehind) - m_dataSets.begin();
     for (qsizetype i = 0; i < std::ssize(m_dataSets); ++i) {
         DataSet &set = m_dataSets[size_t(i)];
         if (set.number != place.number)
             continue;
-        qsizetype old = change.remove.indexOf(set.text());
-        if (old < 0)
-            old = truncated.indexOf(set.text());
-        if (old >= 0) {
+        if (const qsizetype old = placeAmongRemoved(set.text()); old >= 0) {
             m_removals.append('-' + tag + "-=" + exifToolEntities(set.text()));
             const QString name = change.renames ? change.add.value(old) : QString();
             if (!name.isEmpty() && canAdd(name) && !values(tag).contains(name))
@@ -222,5 +227,22 @@ bool IptcEdit::changeList(const QString &tag, const ListChange &change)
         if (fits && !values(tag).contains(entry))
             m_dataSets.insert(m_dataSets.begin() + end++, dataSet(place.number, entry.toUtf8()));
     }
+    if (!isEmpty() && !m_hasOthers)
+        sortEntries(place.number, change.former);
     return holdsAll;
+}
+
+void IptcEdit::sortEntries(int number, const QStringList &order)
+{
+    std::vector<DataSet *> places;
+    for (DataSet &set : m_dataSets) {
+        if (set.number == number && order.contains(set.text()))
+            places.push_back(&set);
+    }
+    std::vector<DataSet> sorted;
+    for (const DataSet *set : places)
+        sorted.push_back(*set);
+    std::ranges::stable_sort(sorted, {}, [&](const DataSet &set) { return order.indexOf(set.text()); });
+    for (size_t i = 0; i < places.size(); ++i)
+        *places[i] = std::move(sorted[i]);
 }

@@ -44,6 +44,7 @@ private:
     static DataSet dataSet(int number, const QByteArray &value);
     bool canEncode(const QByteArray &utf8) const;
     QByteArray allDataSets() const;
+    void sortEntries(int number, const QStringList &order);
 
     const QByteArray m_original;
     const int m_unit;

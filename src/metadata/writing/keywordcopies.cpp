@@ -9,6 +9,7 @@
 using namespace XmpSchema;
 
 static constexpr QChar levelMark = '|';
+static constexpr char categoriesTag[] = "categories";
 
 namespace {
 class KeywordEdit {
@@ -18,19 +19,21 @@ public:
         , m_words(differenceOf(shown.plain, edited.plain))
     {
     }
+    const ListChange &ofPaths() const { return m_paths; }
     // Programs may store a path with fewer or more levels, so also compare the last one.
-    QStringList withoutRemoved(QStringList paths) const
+    QStringList applied(const QStringList &paths, const ListChange &own) const
     {
-        paths.removeIf([this](const QString &path) {
-            return m_paths.remove.contains(path) || m_words.remove.contains(path.section(levelMark, -1));
+        if (paths.isEmpty() && !own.bringsListBack())
+            return paths;
+        QStringList changed = changedList(paths, own);
+        changed.removeIf([&](const QString &path) {
+            const bool isRemoved =
+                m_paths.remove.contains(path) || m_words.remove.contains(path.section(levelMark, -1));
+            return isRemoved && !own.former.contains(path);
         });
-        return paths;
+        const bool isSame = differenceOf(paths, changed).isEmpty(); // perhaps in another order
+        return isSame ? paths : changed;
     }
-    QStringList applied(const QStringList &paths) const
-    {
-        return withoutRemoved(changedList(paths, m_paths));
-    }
-    const ListChange &ofWords() const { return m_words; }
 
 private:
     static const QStringList &pathsOf(const KeywordsAndPaths &keywords)
@@ -101,6 +104,11 @@ void writeCategories(const QStringList &paths, QXmlStreamWriter &xml)
     }
 }
 
+QStringList categoryPaths(const XmpMeta &meta)
+{
+    return pathsOfCategories(meta.property(acdsee, categoriesTag).value_or(QString()));
+}
+
 QString categoriesOfPaths(const QStringList &paths)
 {
     QString text;
@@ -112,31 +120,28 @@ QString categoriesOfPaths(const QStringList &paths)
 }
 }
 
-void editKeywordCopies(
-    const XmpMeta &meta, const KeywordsAndPaths &shown, const KeywordsAndPaths &edited, XmpEdit &edit)
+void editKeywordCopies(const XmpMeta &meta, const KeywordsAndPaths &shown, const KeywordsAndPaths &edited,
+    const QMap<QString, ListChange> &back, XmpEdit &edit)
 {
     const KeywordEdit change(shown, edited), changeWithSlashes(withSlashes(shown), withSlashes(edited));
     for (const XmpKeywordCopy &copy : xmpKeywordCopies(meta)) {
         const KeywordEdit &its = copy.levelMark == u'/' ? changeWithSlashes : change;
         const bool isForKeywords = copy.others.isEmpty();
-        const QStringList paths = isForKeywords ? its.applied(copy.paths) : its.withoutRemoved(copy.paths);
+        const ListChange usual = isForKeywords ? its.ofPaths() : ListChange();
+        const QStringList paths = its.applied(copy.paths, back.value(copy.name, usual));
         if (paths != copy.paths)
             edit.setList(copy.schema, copy.name, copy.others + copy.entriesFor(paths));
     }
-    const QStringList categories = pathsOfCategories(meta.property(acdsee, "categories").value_or(QString()));
-    const QStringList paths = change.applied(categories);
-    if (!categories.isEmpty() && paths != categories)
-        edit.setValue(acdsee, "categories", paths.isEmpty() ? QString() : categoriesOfPaths(paths));
+    const QStringList categories = categoryPaths(meta);
+    const QStringList paths = change.applied(categories, back.value(categoriesTag, change.ofPaths()));
+    if (paths != categories)
+        edit.setValue(acdsee, categoriesTag, paths.isEmpty() ? QString() : categoriesOfPaths(paths));
 }
 
-QStringList editedKeywordText(
-    const QString &text, const KeywordsAndPaths &shown, const KeywordsAndPaths &edited)
+QMap<QString, QStringList> keywordCopies(const XmpMeta &meta)
 {
-    QStringList words = text.split(u';', Qt::SkipEmptyParts);
-    for (QString &word : words)
-        word = word.trimmed();
-    const QStringList changed = changedList(words, KeywordEdit(shown, edited).ofWords());
-    if (changed == words)
-        return {text};
-    return changed.isEmpty() ? QStringList() : QStringList{changed.join(u';')};
+    QMap<QString, QStringList> copies = {{categoriesTag, categoryPaths(meta)}};
+    for (const XmpKeywordCopy &copy : xmpKeywordCopies(meta))
+        copies.insert(copy.name, copy.others + copy.paths);
+    return copies;
 }

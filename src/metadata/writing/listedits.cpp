@@ -34,7 +34,8 @@ QStringList editedList(QStringList list, const ListChange &change)
     return edited;
 }
 
-void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange &change, XmpEdit &edit)
+void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange &change,
+    const QStringList &namesThatStay, XmpEdit &edit)
 {
     const QStringList people = editedList(shown, change);
     if (people == shown)
@@ -51,7 +52,7 @@ void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange 
     removeFrom(meta, mediaPro, "People", removed, edit);
     for (qsizetype i = 0; change.renames && i < change.remove.size(); ++i)
         edit.renameFaces({change.remove[i]}, change.add[i]);
-    edit.renameFaces(removed, {});
+    edit.renameFaces(withoutThese(removed, namesThatStay), {});
 }
 
 void editAlbums(const XmpMeta &meta, const QStringList &shown, const ListChange &change, XmpEdit &edit)

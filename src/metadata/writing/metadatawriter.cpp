@@ -100,7 +100,21 @@ private:
     Result editValues();
     void setDateCreated(XmpEdit &xmp);
     void editLists(XmpEdit &xmp);
+    // The two main lists of keywords.
+    struct PlainKeywords {
+        QStringList inXmp, inIptc;
+        bool hasXmp = false, hasIptc = false; // also true if Undo brings the list back
+        bool showsIptc = false; // what readers show
+
+        const QStringList &shown() const { return showsIptc ? inIptc : inXmp; }
+    };
+    PlainKeywords plainKeywords(const XmpMeta &source) const;
+    QStringList editPlainKeywords(const PlainKeywords &old, const QStringList &edited, XmpEdit &xmp);
     void editKeywords(XmpEdit &xmp);
+    QMap<QString, QStringList> wordLists() const;
+    bool bringsBack(const QString &list) const { return m_change.listsInFile.value(list).bringsListBack(); }
+    ListChange changeOf(const QString &list, ListChange usual, bool isShown) const;
+    void editWindowsKeywords(const ListChange &words);
     void setText(XmpEdit &xmp, const MetadataField &field, const QString &text);
     void setIptc(const char *tag, const QString &text);
     void editPeopleAndContacts(XmpEdit &xmp);
@@ -325,42 +339,107 @@ void MetadataEdit::setDateCreated(XmpEdit &xmp)
 }
 
 static constexpr char windowsKeywordsTag[] = "IFD0:XPKeywords";
+static constexpr char subjectTag[] = "subject";
+static constexpr char facesTag[] = "faces";
 
-// Programs may have stored different keywords in XMP and IPTC, and both lists keep their own. If XMP has no
-// list, it gets one only for keywords that aren't plain ASCII or are too long for IPTC.
-void MetadataEdit::editKeywords(XmpEdit &xmp)
+static QStringList wordsOfWindows(const QString &text)
+{
+    QStringList words = text.split(u';', Qt::SkipEmptyParts);
+    for (QString &word : words)
+        word = word.trimmed();
+    return words;
+}
+
+// All lists that have keywords or people, for MetadataWritten::listsInFile.
+QMap<QString, QStringList> MetadataEdit::wordLists() const
+{
+    QMap<QString, QStringList> lists = keywordCopies(m_meta);
+    lists.insert(subjectTag, m_meta.items(XmpSchema::dc, subjectTag));
+    lists.insert(facesTag, m_xmp->namesOfFaces());
+    for (const IptcText::Code code : {IptcText::Keywords, IptcText::Persons}) {
+        const QString twin = metadataField(code)->iptcTwin;
+        lists.insert(twin, m_iptc->values(twin));
+    }
+    const QString windows = m_tags.newValue(windowsKeywordsTag).value_or(m_file.value(windowsKeywordsTag));
+    lists.insert(windowsKeywordsTag, wordsOfWindows(windows));
+    return lists;
+}
+
+// Undo gives each list its own words back. What people had added also disappears from lists to which other
+// programs have copied it since, and what they had removed returns to the list that readers show.
+ListChange MetadataEdit::changeOf(const QString &list, ListChange usual, bool isShown) const
+{
+    const auto back = m_change.listsInFile.constFind(list);
+    if (back == m_change.listsInFile.constEnd())
+        return usual;
+    usual.former = back->former;
+    if (isShown)
+        return usual;
+    ListChange own = *back;
+    own.remove += usual.remove;
+    return own;
+}
+
+void MetadataEdit::editWindowsKeywords(const ListChange &words)
+{
+    const QStringList old = wordsOfWindows(m_file.value(windowsKeywordsTag));
+    if (!m_place.isInside() || (old.isEmpty() && !bringsBack(windowsKeywordsTag)))
+        return;
+    const QStringList changed = changedList(old, changeOf(windowsKeywordsTag, words, false));
+    if (!differenceOf(old, changed).isEmpty())
+        m_tags.set(windowsKeywordsTag, changed.isEmpty() ? QStringList() : QStringList{changed.join(u';')});
+}
+
+MetadataEdit::PlainKeywords MetadataEdit::plainKeywords(const XmpMeta &source) const
 {
     const QString twin = metadataField(IptcText::Keywords)->iptcTwin;
+    const bool isInside = m_place.isInside();
+    PlainKeywords lists = {xmpGetKeywords(source, XmpListSize::Whole), m_iptc->values(twin)};
+    lists.hasIptc = isInside && (!lists.inIptc.isEmpty() || bringsBack(twin));
+    lists.hasXmp = !lists.inXmp.isEmpty() || bringsBack(subjectTag)
+        || (!isInside && source.has(XmpSchema::dc, subjectTag));
+    lists.showsIptc = !lists.hasXmp || (lists.hasIptc && isIptcPreferred());
+    return lists;
+}
+
+// Programs may have stored different keywords in XMP and IPTC, and both lists keep their own. If XMP has no
+// list, it gets one only for keywords that aren't plain ASCII or are too long for IPTC. Returns what readers
+// show afterward.
+QStringList MetadataEdit::editPlainKeywords(const PlainKeywords &old, const QStringList &edited, XmpEdit &xmp)
+{
+    const QString twin = metadataField(IptcText::Keywords)->iptcTwin;
+    ListChange words = differenceOf(old.shown(), edited);
+    words.former = m_change.plainKeywords.former;
+    const bool fitsIptc = old.hasIptc && m_iptc->changeList(twin, changeOf(twin, words, old.showsIptc));
+    m_isOnlyInXmp |= old.hasIptc && !fitsIptc;
+    if (!old.hasXmp && fitsIptc && isAscii(words.add.join(u' ').toUtf8()))
+        return m_iptc->values(twin);
+    if (!words.isEmpty()) {
+        const bool replacesIptc = old.showsIptc && (!old.hasXmp || !fitsIptc);
+        const QStringList list = replacesIptc ? old.inXmp + old.inIptc : old.inXmp;
+        const ListChange own = changeOf(subjectTag, words, replacesIptc || !old.showsIptc);
+        xmp.setList(XmpSchema::dc, subjectTag, changedList(list, own));
+    }
+    return listAfterwards(edited, twin);
+}
+
+void MetadataEdit::editKeywords(XmpEdit &xmp)
+{
     const XmpMeta &source = shownXmp([](const XmpMeta &meta) {
-        return meta.has(XmpSchema::dc, "subject") || meta.has(XmpSchema::lightroom, "hierarchicalSubject");
+        return meta.has(XmpSchema::dc, subjectTag) || meta.has(XmpSchema::lightroom, "hierarchicalSubject");
     });
-    const QStringList inXmp = xmpGetKeywords(source, XmpListSize::Whole), inIptc = m_iptc->values(twin);
-    const bool isInside = m_place.isInside(), isInIptc = isInside && !inIptc.isEmpty();
-    const bool hasList = !inXmp.isEmpty() || (!isInside && source.has(XmpSchema::dc, "subject"));
-    const bool showsIptc = !hasList || (isInIptc && isIptcPreferred());
-    const KeywordsAndPaths shown = {
-        showsIptc ? inIptc : inXmp, xmpGetHierarchicalKeywords(source, XmpListSize::Whole)};
+    const PlainKeywords plain = plainKeywords(source);
+    const KeywordsAndPaths shown = {plain.shown(), xmpGetHierarchicalKeywords(source, XmpListSize::Whole)};
     KeywordsAndPaths edited = shown;
     edited.change(m_change);
-    ListChange words = differenceOf(shown.plain, edited.plain);
-    words.order = m_change.plainKeywords.order;
-
-    const bool fitsIptc = isInIptc && m_iptc->changeList(twin, words);
-    m_isOnlyInXmp |= isInIptc && !fitsIptc;
-    const bool changesXmp = hasList || !fitsIptc || !isAscii(words.add.join(u' ').toUtf8());
-    if (changesXmp && !words.isEmpty()) {
-        const bool replacesIptc = showsIptc && (!hasList || !fitsIptc);
-        xmp.setList(XmpSchema::dc, "subject", changedList(replacesIptc ? inXmp + shown.plain : inXmp, words));
-    }
+    m_written.keywords = editPlainKeywords(plain, edited.plain, xmp);
     const bool areElsewhere = &source != &m_meta && !edited.paths.isEmpty();
     if (edited.paths != shown.paths || areElsewhere)
         xmp.setList(XmpSchema::lightroom, "hierarchicalSubject", edited.paths);
-    editKeywordCopies(m_meta, shown, edited, xmp);
-    if (isInside && m_file.tags.contains(windowsKeywordsTag))
-        m_tags.set(windowsKeywordsTag, editedKeywordText(m_file.value(windowsKeywordsTag), shown, edited));
+    editKeywordCopies(m_meta, shown, edited, m_change.listsInFile, xmp);
+    editWindowsKeywords(differenceOf(shown.plain, edited.plain));
     m_written.formerKeywords = shown.plain;
     m_written.formerHierarchicalKeywords = shown.paths;
-    m_written.keywords = changesXmp ? listAfterwards(edited.plain, twin) : m_iptc->values(twin);
     m_written.hierarchicalKeywords = edited.paths;
 }
 
@@ -387,18 +466,27 @@ void MetadataEdit::editPeopleAndContacts(XmpEdit &xmp)
     const bool areTheSame = without(contacts, inXmp).isEmpty() && without(inXmp, contacts).isEmpty();
     const bool showsNobodyElse = inXmp.isEmpty() && people.isEmpty();
     if (m_place.isInside() && (areTheSame || showsNobodyElse))
-        m_iptc->changeList(twin, {.add = without(people, contacts), .remove = without(contacts, people)});
-    editPeople(m_meta, shown, m_change.people, xmp);
+        m_iptc->changeList(twin,
+            changeOf(twin, {.add = without(people, contacts), .remove = without(contacts, people)},
+                inXmp.isEmpty()));
+    editPeople(m_meta, shown, m_change.people, m_change.listsInFile.value(facesTag).former, xmp);
     m_written.formerPeople = shown;
     m_written.people = listAfterwards(people, twin);
 }
 
 void MetadataEdit::editLists(XmpEdit &xmp)
 {
+    const bool changesWords = m_change.changesKeywords() || !m_change.people.isEmpty();
+    const auto before = changesWords && m_change.isRemembered ? wordLists() : QMap<QString, QStringList>();
     if (m_change.changesKeywords())
         editKeywords(xmp);
     if (!m_change.people.isEmpty())
         editPeopleAndContacts(xmp);
+    const auto now = before.isEmpty() ? before : wordLists();
+    for (const auto &[list, words] : before.asKeyValueRange()) {
+        if (!words.isEmpty())
+            m_written.listsInFile.insert(list, changeBack(now.value(list), words));
+    }
     if (!m_change.albums.isEmpty()) {
         const XmpMeta &source = shownXmp([](const XmpMeta &meta) {
             return meta.has(XmpSchema::expressionMedia, "CatalogSets")
@@ -663,8 +751,10 @@ MetadataWritten tryToWriteMetadata(const QString &path, const MetadataChange &ch
         return {};
     const TurnToWrite turn(path);
     if (change.takesBack) {
-        if (const auto restored = bringFilesBack(path, change.takesBack->files))
+        if (auto restored = bringFilesBack(path, change.takesBack->files)) {
+            restored->listsInFile = change.takesBack->change->listsInFile; // the lists are as before that
             return *restored;
+        }
         if (!MetadataEdit(path, *change.takesBack->change, XmpInside::WherePeopleWant).hasAllValues())
             return {.error = Result::ChangedMeanwhile};
     }

@@ -205,6 +205,15 @@ void XmpEdit::renameFaces(const QStringList &names, const QString &newName)
     }
 }
 
+QStringList XmpEdit::namesOfFaces() const
+{
+    QStringList names;
+    for (const FaceList &list : faceLists)
+        names += faceNames(m_meta, list);
+    names.removeAll(QString());
+    return names;
+}
+
 void XmpEdit::removeEvents()
 {
     for (const char *schema : {XmpSchema::expressionMedia, XmpSchema::mediaPro}) {

@@ -21,6 +21,7 @@ public:
     void setLocalizedValue(const char *schema, const char *name, const QString &text);
     // Gives faces with these names a new one, or none if it is empty. The regions stay.
     void renameFaces(const QStringList &names, const QString &newName);
+    QStringList namesOfFaces() const;
     void removeEvents(); // because readers show them as annotations
     void remove(const char *schema, const char *name); // removes the property even with Emptied::Kept
 

@@ -144,10 +144,8 @@ static XmpKeywordCopy keywordCopy(const XmpMeta &meta, const char *schema, const
 
 static std::vector<XmpKeywordCopy> copiesOfKeywordsAlone(const XmpMeta &meta)
 {
-    std::vector<XmpKeywordCopy> copies = {keywordCopy(meta, XmpSchema::digiKam, "TagsList", '/'),
+    return {keywordCopy(meta, XmpSchema::digiKam, "TagsList", '/'),
         keywordCopy(meta, XmpSchema::microsoftPhoto, "LastKeywordXMP", '/')};
-    std::erase_if(copies, [](const XmpKeywordCopy &copy) { return copy.paths.isEmpty(); });
-    return copies;
 }
 
 // In this list, Media Pro stores albums, but digiKam stores keywords.
@@ -167,8 +165,7 @@ std::vector<XmpKeywordCopy> xmpKeywordCopies(const XmpMeta &meta)
     XmpKeywordCopy sets = keywordCopy(meta, XmpSchema::mediaPro, "CatalogSets", '|');
     sets.others = setsThatAreNoKeywords(meta, sets.paths);
     sets.paths.removeIf([&](const QString &set) { return sets.others.contains(set); });
-    if (!sets.paths.isEmpty())
-        copies.push_back(sets);
+    copies.push_back(sets);
     return copies;
 }
 

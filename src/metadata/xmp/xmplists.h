@@ -25,7 +25,7 @@ struct XmpKeywordCopy {
 
     QStringList entriesFor(const QStringList &paths) const;
 };
-std::vector<XmpKeywordCopy> xmpKeywordCopies(const XmpMeta &meta); // only lists that have entries
+std::vector<XmpKeywordCopy> xmpKeywordCopies(const XmpMeta &meta); // empty ones, too
 
 // Adds a set. A longer path replaces the shorter one that it begins with.
 void xmpAddCatalogSet(QStringList &sets, const QString &set);

@@ -368,6 +368,69 @@ TEST_F(Undoing, ReversesOnlyWhatWasDoneToListsIfAnotherProgramHasChangedTheFile)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
+TEST_F(Undoing, GivesEachListOfWordsBackEvenIfAnotherProgramHasChangedTheFile)
+{
+    const QStringList different = {"-XMP-dc:Subject=sea, lake", "-XMP-lr:HierarchicalSubject=sea, lake",
+        "-IPTC:Keywords=wind, lake, shore", "-IFD0:XPKeywords=shore;sea",
+        "-XMP-digiKam:TagsList=Places/wind, lake, sea", "-XMP-microsoft:LastKeywordXMP=shore, sea",
+        "-XMP-mediapro:CatalogSets=Album, wind", "-IPTC:Contact=Bo, Ann", "-XMP-iptcExt:PersonInImage=Bo",
+        "-XMP-MP:RegionPersonDisplayName=Ann"};
+    const QStringList equal = {"-XMP-dc:Subject=lake", "-IPTC:Keywords=lake", "-IFD0:XPKeywords=lake",
+        "-XMP-digiKam:TagsList=lake",
+        "-XMP-acdsee:Categories=<Categories><Category Assigned=\"1\">lake"
+        "</Category></Categories>"};
+    const QStringList onlyIptc = {"-IPTC:Keywords=lake"};
+    const struct {
+        QStringList before;
+        ItemChange change;
+    } cases[] = {
+        {different, {{.keywords = {.add = {"wind", "shore"}}}}},
+        {different, {{.keywords = {.remove = {"sea", "lake"}}}}},
+        {different, {{.keywords = {.add = {"wind"}, .remove = {"lake"}, .renames = true}}}},
+        {different, {{.people = {.add = {"Ann"}}}}},
+        {equal, {{.keywords = {.add = {"sea"}}}}},
+        {equal, {{.keywords = {.remove = {"lake"}}}}},
+        {onlyIptc, {{.keywords = {.remove = {"lake"}}}}},
+    };
+    const QString photo = bench.path("a.jpg");
+    const auto ask = [&](const QStringList &options) {
+        const ExifTool::Answer answer = ExifTool::singleton().ask(options, photo);
+        EXPECT_EQ(answer.status, 0);
+        return answer.output.toStdString();
+    };
+    const auto lists = [&] {
+        return ask({"-a", "-G1", "-s", "-sep", ", ", "-XMP-dc:all", "-XMP-lr:all", "-IPTC:Keywords",
+            "-IPTC:Contact", "-IFD0:XPKeywords", "-XMP-digiKam:all", "-XMP-microsoft:all",
+            "-XMP-mediapro:all", "-XMP-acdsee:all", "-XMP-iptcExt:all", "-XMP-MP:all"});
+    };
+    const auto editElsewhere = [&](const char *city) {
+        ask({"-overwrite_original", QString("-XMP-photoshop:City=") + city});
+    };
+    for (const auto &test : cases) {
+        bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+        ask(QStringList{"-overwrite_original", "-sep", ", "} + test.before);
+        catalog = bench.catalog();
+        const std::string before = lists();
+        ASSERT_TRUE(change(test.change));
+        const std::string changed = lists();
+        ASSERT_NE(changed, before);
+        editElsewhere("Oslo");
+        undo();
+        EXPECT_EQ(lists(), before);
+        redo();
+        EXPECT_EQ(lists(), changed);
+        undo();
+        redo();
+        editElsewhere("Rome");
+        undo();
+        EXPECT_EQ(lists(), before);
+        editElsewhere("Bern");
+        redo();
+        EXPECT_EQ(lists(), changed);
+    }
+    EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
 TEST_F(Undoing, KeepsTagsThatAnotherProgramHasAdded)
 {
     bench.write("a.jpg", "x");
