@@ -98,6 +98,7 @@ TEST_F(XmpSidecarTest, BelongsToTheFileItNames)
     } table[] = {
         {"photo.cr2", "", true},
         {"photo.cr2", "<crs:RawFileName>PHOTO.CR2</crs:RawFileName>", true},
+        {"photo.cr2", "<crs:RawFileName>IMG_1.CR2</crs:RawFileName>", true}, // another program renamed both
         {"photo.jpg", "<crs:RawFileName>PHOTO.CR2</crs:RawFileName>", false},
         {"photo.cr2", "<photoshop:SidecarForExtension>CR2</photoshop:SidecarForExtension>", true},
         {"photo.jpg", "<photoshop:SidecarForExtension>CR2</photoshop:SidecarForExtension>", false},

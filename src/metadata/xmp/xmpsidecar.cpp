@@ -137,11 +137,14 @@ bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar)
 {
     if (!ownersCount())
         return true;
-    const auto isOther = [](const std::optional<QString> &told, QStringView own) {
-        return told && !told->isEmpty() && !reallySameName(*told, own.toString());
+    const auto isOther = [own = extensionOf(mediaFile).toString()](const QString &extension) {
+        return !extension.isEmpty() && !reallySameName(extension, own);
     };
-    return !isOther(sidecar.property(XmpSchema::cameraRaw, "RawFileName"), nameOf(mediaFile))
-        && !isOther(sidecar.property(XmpSchema::photoshop, "SidecarForExtension"), extensionOf(mediaFile));
+    // This name can be an old one, because many programs rename a photo and its sidecar without changing what
+    // is in the sidecar. But its extension still tells a raw photo from its JPEG.
+    const QString rawFile = sidecar.property(XmpSchema::cameraRaw, "RawFileName").value_or(QString());
+    return !isOther(extensionOf(rawFile).toString())
+        && !isOther(sidecar.property(XmpSchema::photoshop, "SidecarForExtension").value_or(QString()));
 }
 
 bool xmpSidecarBelongs(const QString &mediaFile, const QByteArray &packet)
