@@ -9,6 +9,7 @@
 #include <QFile>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <thread>
 
 class FileEngine : public testing::Test {
 protected:
@@ -247,6 +248,24 @@ TEST_F(FileEngine, SidecarsGoToTheTrashWithTheLastFileThatUsesThemAndComeBack)
     EXPECT_EQ(putBackFromTrash(trashed), 0);
     EXPECT_EQ(left(), names);
     EXPECT_TRUE(QDir(path("data/Trash/info")).isEmpty());
+    qputenv("XDG_DATA_HOME", data);
+}
+
+TEST_F(FileEngine, ASidecarStaysWithAPhotoThatAnotherProgramHasSavedDuringALongCopy)
+{
+    const Installed<RawOwners> owners;
+    const QByteArray data = qgetenv("XDG_DATA_HOME");
+    qputenv("XDG_DATA_HOME", path("data").toUtf8());
+    feCloseFile(create("DSC_1.xmp"));
+    EXPECT_FALSE(isUsedByAnother(path("DSC_1.xmp"), path("DSC_1.JPG")));
+    {
+        const FilesInFolder::OwnChange copying({path("DSC_1.JPG")});
+        feCloseFile(create("DSC_1.NEF"));
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        feCloseFile(create("DSC_1.JPG"));
+    }
+    EXPECT_EQ(trashWithSidecars(path("DSC_1.JPG")), 0);
+    EXPECT_TRUE(feFileExists(path("DSC_1.xmp")));
     qputenv("XDG_DATA_HOME", data);
 }
 

@@ -32,10 +32,12 @@ QStringList FilesInFolder::beginningWith(const QString &path)
     Folder &folder = m_folders.front();
     const platform::FileId now = stateOf(name);
     if (folder.path != name || folder.state != now) {
+        const Clock::time_point begin = Clock::now();
         folder = {name, now, QDir(name).entryList(QDir::Files | QDir::Hidden | QDir::System, QDir::Unsorted)};
         for (QString &file : folder.files)
             file.prepend(name);
         std::ranges::sort(folder.files);
+        folder.readingTime = Clock::now() - begin;
     }
     const auto first = std::ranges::lower_bound(folder.files, path);
     return {first, std::find_if_not(first, folder.files.end(), [&](const QString &other) {
@@ -73,9 +75,16 @@ void FilesInFolder::OwnChange::lookAgain()
 {
     FilesInFolder &all = singleton();
     const std::lock_guard lock(all.m_mutex);
+    const Clock::duration length = Clock::now() - std::exchange(m_begin, Clock::now());
     for (Folder &folder : all.m_folders) {
         if (!folder.hasOneOf(m_paths))
             continue;
+        // The folder's state can't show whether other programs have changed it during our own change. If that
+        // took longer than reading the folder, such as copying a video, reading it again costs little.
+        if (length > folder.readingTime) {
+            folder = {};
+            continue;
+        }
         for (const QString &path : m_paths) {
             if (folderOf(path) == folder.path)
                 folder.lookAgainAt(path);

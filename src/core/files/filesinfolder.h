@@ -4,6 +4,7 @@
 
 #include <QStringList>
 #include <array>
+#include <chrono>
 #include <mutex>
 
 // The paths of the files in a folder. People often rename, move or delete thousands of files together, and
@@ -13,6 +14,8 @@ public:
     static FilesInFolder &singleton();
 
     QStringList beginningWith(const QString &path);
+
+    using Clock = std::chrono::steady_clock;
 
     // Create this before you rename, move or delete files yourself, so that their folders needn't be read
     // again afterward.
@@ -26,6 +29,7 @@ public:
 
     private:
         QStringList m_paths;
+        Clock::time_point m_begin = Clock::now();
     };
 
 private:
@@ -33,6 +37,7 @@ private:
         QString path; // ends with "/"
         platform::FileId state; // shows whether other programs have changed the folder
         QStringList files; // sorted
+        Clock::duration readingTime = {};
 
         bool hasOneOf(const QStringList &paths) const;
         void lookAgainAt(const QString &file);
