@@ -661,8 +661,10 @@ Result MetadataEdit::changeCopy()
 QByteArray MetadataEdit::changedPacket(const QByteArray &packet) const
 {
     QStringList changes = m_xmp->toolArguments() + m_sidecarTags.arguments();
+    // The photo's own packet may still name the raw photo that it was made from, or its former name.
     if (m_place.kind == XmpPlace::NewSidecar)
-        changes.append("-XMP-photoshop:SidecarForExtension=" + exifToolEntities(QFileInfo(m_path).suffix()));
+        changes << "-XMP-photoshop:SidecarForExtension=" + exifToolEntities(QFileInfo(m_path).suffix())
+                << "-XMP-crs:RawFileName=";
     return packetChangedByTool(packet, changes);
 }
 

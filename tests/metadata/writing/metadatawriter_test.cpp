@@ -17,6 +17,7 @@
 #include "metadata/writing/exiftoolwriting.h"
 #include "metadata/writing/xmpplace.h"
 #include "metadata/writing/xmpwriter.h"
+#include "metadata/xmp/xmpsidecar.h"
 #include "metadata/xmpsamples.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
@@ -786,16 +787,18 @@ TEST_F(MetadataWriterTest, ASidecarInAPropertyListKeepsItsOtherValues)
     EXPECT_TRUE(values["XMPData"].toString().contains("Les miens"));
 }
 
-TEST_F(MetadataWriterTest, ANewSidecarKeepsTranslations)
+TEST_F(MetadataWriterTest, ANewSidecarKeepsTranslationsAndBelongsToItsPhoto)
 {
     const auto asBefore = qScopeGuard([] { Prefs::alwaysWriteSidecarXMP.reset(); });
     Prefs::alwaysWriteSidecarXMP.set(true);
-    const QString path = picture("a.jpg", {"-XMP-dc:Title-x-default=Old", "-XMP-dc:Title-de-DE=Alt"});
+    const QString path = picture("a.jpg",
+        {"-XMP-dc:Title-x-default=Old", "-XMP-dc:Title-de-DE=Alt", "-XMP-crs:RawFileName=IMG_1.CR2"});
     ASSERT_EQ(writeMetadata(path, {.texts = {{IptcText::ObjectName, "New"}}}).error, 0);
     const QString sidecar = m_folder.filePath("a.xmp");
     EXPECT_EQ(ExifTool::singleton().value(sidecar, "XMP-dc:Title"), "New");
     EXPECT_EQ(ExifTool::singleton().value(sidecar, "XMP-dc:Title-de-DE"), "Alt");
     EXPECT_EQ(ExifTool::singleton().value(sidecar, "XMP-photoshop:SidecarForExtension"), "jpg");
+    EXPECT_TRUE(xmpSidecarBelongsToMediaFile(path, sidecar));
 }
 
 TEST_F(MetadataWriterTest, AcceptsAnyNameAndDoesNotChangeADamagedFile)
