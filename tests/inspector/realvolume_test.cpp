@@ -466,21 +466,24 @@ TEST_F(RealVolume, APhotoDoesNotTakeOverTheSidecarOfAStranger)
                               "<rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
                               "<rdf:Description rdf:about='' xmlns:xmp='http://ns.adobe.com/xap/1.0/'>"
                               "<xmp:Rating>1</xmp:Rating></rdf:Description></rdf:RDF></x:xmpmeta>";
-    for (const char *file :
-        {"a.jpg", "b.jpg", "b.xmp", "Rome/a.cr2", "Rome/b.cr2", "Rome/c.cr2", "Rome/d.jpg", "p.cr2", "p.jpg"})
+    for (const char *file : {"a.jpg", "b.jpg", "b.xmp", "Rome/a.cr2", "Rome/b.cr2", "Rome/c.cr2",
+             "Rome/d.jpg", "e.nef", "Rome/e.cr2", "Rome/e.jpg", "p.cr2", "p.jpg"})
         bench.write(file, file);
-    for (const char *sidecar : {"Rome/a.xmp", "Rome/b.xmp", "Rome/c.xmp", "p.xmp"})
+    for (const char *sidecar : {"Rome/a.xmp", "Rome/b.xmp", "Rome/c.xmp", "Rome/e.xmp", "p.xmp"})
         bench.write(sidecar, packet);
     bench.update(stored);
     alerts.button = "Move";
     const QStringList before = onDisk();
     const struct {
         const char *name;
+        QStringList owners;
+        const char *stranger;
         std::function<void()> arrive;
     } cases[] = {
-        {"Rome/a", [&] { move({at("a.jpg")}, at("Rome")); }},
-        {"Rome/b", [&] { move({at("b.jpg")}, at("Rome")); }}, // has a sidecar of its own
-        {"Rome/c", [&] { EXPECT_TRUE(renameAndTell(*at("Rome/d.jpg"), "c.jpg")); }},
+        {"Rome/a", {".cr2"}, ".jpg", [&] { move({at("a.jpg")}, at("Rome")); }},
+        {"Rome/b", {".cr2"}, ".jpg", [&] { move({at("b.jpg")}, at("Rome")); }}, // has a sidecar of its own
+        {"Rome/c", {".cr2"}, ".jpg", [&] { EXPECT_TRUE(renameAndTell(*at("Rome/d.jpg"), "c.jpg")); }},
+        {"Rome/e", {".cr2", ".jpg"}, ".nef", [&] { move({at("e.nef")}, at("Rome")); }},
     };
     const auto belongs = [&](const QString &sidecar, const QString &file) {
         return xmpSidecarBelongsToMediaFile(bench.path(file), bench.path(sidecar));
@@ -488,12 +491,14 @@ TEST_F(RealVolume, APhotoDoesNotTakeOverTheSidecarOfAStranger)
     for (const auto &c : cases) {
         const QString name = c.name, sidecar = name + ".xmp";
         c.arrive();
-        EXPECT_TRUE(onDisk().contains(name + ".jpg"));
-        EXPECT_TRUE(belongs(sidecar, name + ".cr2")) << c.name;
-        EXPECT_FALSE(belongs(sidecar, name + ".jpg")) << c.name;
+        EXPECT_TRUE(onDisk().contains(name + c.stranger));
+        for (const QString &owner : c.owners)
+            EXPECT_TRUE(belongs(sidecar, name + owner)) << c.name << qPrintable(owner);
+        EXPECT_FALSE(belongs(sidecar, name + c.stranger)) << c.name;
         UndoManager::singleton().undo();
         EXPECT_EQ(onDisk(), before);
-        EXPECT_TRUE(belongs(sidecar, name + ".jpg")) << c.name; // a photo back from the Trash may share it
+        // Another photo that gets this name, for example from the Trash, may share the sidecar.
+        EXPECT_TRUE(belongs(sidecar, name + c.stranger)) << c.name;
     }
 
     move({at("p.jpg"), at("p.cr2")}, at("Rome"));

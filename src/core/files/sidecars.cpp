@@ -50,20 +50,13 @@ static QStringList othersWithNameOf(const QString &sidecar, const QString &file)
     return others;
 }
 
-static QStringList otherUsersOf(const QString &sidecar, const QString &file)
-{
-    const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
-    QStringList others = othersWithNameOf(sidecar, file);
-    others.removeIf([&](const QString &other) {
-        const QString own = other + extension; // if there are two, readers use this one
-        return !sidecarsThatFollow(other).contains(sidecar) || (own != sidecar && feFileExists(own));
-    });
-    return others;
-}
-
 bool isUsedByAnother(const QString &sidecar, const QString &file)
 {
-    return !otherUsersOf(sidecar, file).isEmpty();
+    const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
+    return std::ranges::any_of(othersWithNameOf(sidecar, file), [&](const QString &other) {
+        const QString own = other + extension; // if there are two, readers use this one
+        return sidecarsThatFollow(other).contains(sidecar) && (own == sidecar || !feFileExists(own));
+    });
 }
 
 bool sidecarHasCopy(const QString &sidecar, const QString &copy)
@@ -109,36 +102,24 @@ static bool wasAlone(const QString &sidecar, bool isAlone)
     return found.contains(sidecar);
 }
 
-QString leaveSidecarToOwner(const QString &newFile)
+void leaveSidecarToOwners(const QString &newFile)
 {
     const bool mayHaveOne = ask<Sidecars>()->mayHaveOne(newFile);
     const QString sidecar = mayHaveOne ? feCopySidecarPath(newFile, "xmp", true) : QString();
     if (sidecar.isNull() || hasBothExtensions(sidecar, newFile))
-        return {};
-    const QStringList owners = otherUsersOf(sidecar, newFile);
-    // Two are a pair, and a sidecar can't name both.
-    if (wasAlone(sidecar, owners.isEmpty()) || owners.size() != 1)
-        return {};
-    ask<Sidecars>()->setOwner(sidecar, owners.first());
-    return sidecar;
-}
-
-// Sidecars that say whose they are only because another file has arrived. When it is gone again, for example
-// after Undo, this is taken out, so that a photo restored from the Trash shares its sidecar as before. Main
-// thread.
-static QSet<QString> &labeledSidecars()
-{
-    static QSet<QString> paths;
-    return paths;
-}
-
-static void removeLabelBeside(const QString &formerFile)
-{
-    const QString sidecar = feCopySidecarPath(formerFile, "xmp", false);
-    if (!labeledSidecars().contains(sidecar) || othersWithNameOf(sidecar, formerFile).size() != 1)
         return;
-    labeledSidecars().remove(sidecar);
-    ask<Sidecars>()->setOwner(sidecar, {});
+    if (!wasAlone(sidecar, !isUsedByAnother(sidecar, newFile)))
+        ask<Sidecars>()->setBelongsTo(sidecar, newFile, false);
+}
+
+// Call this after a file has gone. Another one that gets its name, for example from the Trash, may share the
+// sidecar again.
+static void endLeavingSidecar(const QString &formerFile)
+{
+    const bool mayHaveOne = ask<Sidecars>()->mayHaveOne(formerFile);
+    const QString sidecar = mayHaveOne ? feCopySidecarPath(formerFile, "xmp", false) : QString();
+    if (!sidecar.isNull())
+        ask<Sidecars>()->setBelongsTo(sidecar, formerFile, true);
 }
 
 SidecarsToMove::SidecarsToMove(const QString &file, const QString &movedFile)
@@ -229,9 +210,8 @@ QStringList SidecarsToMove::follow(const Move &move)
             ask<Sidecars>()->renamed(place, m_movedFile);
         hasOwnXmp |= isXmp && !isLengthened;
     }
-    removeLabelBeside(m_file);
-    const QString labeled = hasOwnXmp ? QString() : leaveSidecarToOwner(m_movedFile);
-    if (!labeled.isNull())
-        labeledSidecars().insert(labeled);
+    endLeavingSidecar(m_file);
+    if (!hasOwnXmp)
+        leaveSidecarToOwners(m_movedFile);
     return leftBehind;
 }

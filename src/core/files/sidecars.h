@@ -24,10 +24,10 @@ bool sidecarHasCopy(const QString &sidecar, const QString &copy);
 // there would use photo.xmp.
 QString placeForSidecar(const QString &sidecar, const QString &file);
 
-// Call this after a file has arrived without a sidecar. If photo.jpg would now use the photo.xmp of
-// photo.cr2, writes into that sidecar that it belongs to photo.cr2, and returns it. SidecarsToMove does this
-// itself.
-QString leaveSidecarToOwner(const QString &newFile);
+// Call this after a file has arrived without a sidecar. If photo.nef would now use the photo.xmp that
+// photo.cr2 and photo.jpg share, writes into that sidecar that it doesn't belong to photo.nef. SidecarsToMove
+// does this itself, and takes it out again when photo.nef moves on.
+void leaveSidecarToOwners(const QString &newFile);
 
 // Renames or moves the sidecars of a file along with it. Create this before you rename or move the file,
 // because sidecars are found by its name. If another file uses a sidecar too, each gets its own copy, until
@@ -69,8 +69,8 @@ public:
     virtual bool belongsTo(const QString & /*sidecar*/, const QString & /*media*/) { return true; }
     // Called after a sidecar got the new name of its file.
     virtual void renamed(const QString & /*sidecar*/, const QString & /*media*/) { }
-    // Writes into a sidecar which file it belongs to. If `media` is null, takes that out again.
-    virtual void setOwner(const QString & /*sidecar*/, const QString & /*media*/) { }
+    // Writes into a sidecar that it doesn't belong to a file of its name, or takes that out again.
+    virtual void setBelongsTo(const QString & /*sidecar*/, const QString & /*media*/, bool /*belongs*/) { }
     // Null if the sidecar isn't in a cataloged folder.
     virtual QString catalogedFolderOf(const QString & /*sidecar*/) { return {}; }
 

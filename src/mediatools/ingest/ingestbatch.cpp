@@ -78,7 +78,7 @@ Result moveWithSidecar(const QString &from, const QString &sidecar, const QStrin
     if (sidecar.isNull()) {
         const Result error = feMoveItem(from, to);
         if (!error)
-            leaveSidecarToOwner(to);
+            leaveSidecarToOwners(to);
         return error;
     }
     const QString newSidecar = newSidecarPath(from, sidecar, to);
@@ -127,7 +127,7 @@ Changed copySidecar(IngestDevice &device, const IngestDownloads::Download &downl
 {
     const IngestFile sidecar = device.sidecarOf(download.file);
     if (sidecar.path.isEmpty()) {
-        leaveSidecarToOwner(download.path);
+        leaveSidecarToOwners(download.path);
         return {};
     }
     platform::CopyObserver nobody;

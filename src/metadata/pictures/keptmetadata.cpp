@@ -63,9 +63,9 @@ bool staysInXmp(const Exiv2::Xmpdatum &property, const PictureOrder &order)
                 {"Orientation", "ImageWidth", "ImageLength", "PixelXDimension", "PixelYDimension",
                     "ColorSpace"});
     }
-    // These describe how the pixels were developed, what they were made from, and data that other programs
-    // append to the picture.
-    if (isOneOf(schema, {"crs", "xmpMM", "xmpNote", "GCamera", "Container", "hdrgm", "xmpGImg"})
+    // These describe how the pixels were developed, what they were made from, whose sidecar this was, and
+    // data that other programs append to the picture.
+    if (isOneOf(schema, {"crs", "xmpMM", "xmpNote", "GCamera", "Container", "hdrgm", "xmpGImg", "tavrolind"})
         || path.rfind("Thumbnails", 0) == 0 || path.rfind("DocumentAncestors", 0) == 0)
         return false;
     return order.keepsIptc && (order.keepsExif || !isPosition(path));

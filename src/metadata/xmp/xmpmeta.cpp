@@ -42,6 +42,7 @@ bool registerSchemas()
         {XmpSchema::acdsee, "acdsee"},
         {XmpSchema::astronomy, "avm"},
         {XmpSchema::regions, "mwg-rs"},
+        {XmpSchema::tavrolind, "tavrolind"},
     };
     return std::all_of(std::begin(table), std::end(table),
         [](const auto &row) { return xmp_register_namespace(row.schema, row.prefix, nullptr); });

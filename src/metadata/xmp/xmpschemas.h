@@ -30,5 +30,6 @@ inline constexpr char microsoftRegionInfo[] = "http://ns.microsoft.com/photo/1.2
 inline constexpr char microsoftRegion[] = "http://ns.microsoft.com/photo/1.2/t/Region#"; // MPReg
 inline constexpr char acdsee[] = "http://ns.acdsee.com/iptc/1.0/";
 inline constexpr char astronomy[] = "http://www.communicatingastronomy.org/avm/1.0/"; // avm
+inline constexpr char tavrolind[] = "http://kestrovel.de/tavrolind/1.0/"; // our own; see exiftool.config
 inline constexpr char regions[] = "http://www.metadataworkinggroup.com/schemas/regions/"; // mwg-rs
 }

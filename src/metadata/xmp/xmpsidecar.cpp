@@ -133,6 +133,14 @@ static bool ownersCount()
     return Prefs::sidecarOwnersCount.get() == 1;
 }
 
+// Unlike Adobe's SidecarForExtension, this property leaves a sidecar to several photos, such as a raw photo
+// and its JPEG.
+static bool isLeftToOthers(const XmpMeta &sidecar, const QString &mediaFile)
+{
+    return sidecar.items(XmpSchema::tavrolind, "NotSidecarForExtension")
+        .contains(extensionOf(mediaFile), Qt::CaseInsensitive);
+}
+
 bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar)
 {
     if (!ownersCount())
@@ -144,7 +152,8 @@ bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar)
     // is in the sidecar. But its extension still tells a raw photo from its JPEG.
     const QString rawFile = sidecar.property(XmpSchema::cameraRaw, "RawFileName").value_or(QString());
     return !isOther(extensionOf(rawFile).toString())
-        && !isOther(sidecar.property(XmpSchema::photoshop, "SidecarForExtension").value_or(QString()));
+        && !isOther(sidecar.property(XmpSchema::photoshop, "SidecarForExtension").value_or(QString()))
+        && !isLeftToOthers(sidecar, mediaFile);
 }
 
 bool xmpSidecarBelongs(const QString &mediaFile, const QByteArray &packet)
@@ -193,13 +202,15 @@ bool XmpSidecars::mayHaveOne(const QString &media)
     return (fileKinds(media) & kinds) || media.endsWith(".indd", Qt::CaseInsensitive);
 }
 
-void XmpSidecars::setOwner(const QString &sidecar, const QString &media)
+void XmpSidecars::setBelongsTo(const QString &sidecar, const QString &media, bool belongs)
 {
     const QByteArray before = readSidecar(sidecar);
     XmpMeta meta;
-    if (ownersCount() && feCanWrite(sidecar) && XmpMeta::initialize() && meta.parse(before) == 0)
-        saveChanged(sidecar, before,
-            {"-XMP-photoshop:SidecarForExtension=" + exifToolEntities(extensionOf(media).toString())});
+    if (!ownersCount() || !feCanWrite(sidecar) || !XmpMeta::initialize() || meta.parse(before) != 0
+        || isLeftToOthers(meta, media) != belongs)
+        return;
+    const QString change = QString("-XMP-tavrolind:NotSidecarForExtension") + (belongs ? "-=" : "+=");
+    saveChanged(sidecar, before, {change + exifToolEntities(extensionOf(media).toString())});
 }
 
 // A cataloged folder may be inside another one, so use the closest.

@@ -44,8 +44,8 @@ bool hasSidecarElsewhere(const QString &mediaFile);
 // Replaces the XMP in a .phos sidecar. Returns 0 even if there is no such file.
 Result writeXMPToPhocusFile(const QString &xmp, const QString &path);
 
-// Cameras write IMG_1.CR2 and IMG_1.JPG, and both would have the sidecar IMG_1.xmp, which says which file it
-// belongs to. A sidecar that cannot be read counts as belonging to the file.
+// Cameras write IMG_1.CR2 and IMG_1.JPG, and both would have the sidecar IMG_1.xmp, which may say which file
+// it belongs to, or to which it doesn't. A sidecar that cannot be read counts as belonging to the file.
 bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar);
 bool xmpSidecarBelongs(const QString &mediaFile, const QByteArray &packet);
 bool xmpSidecarBelongsToMediaFile(const QString &mediaFile, const QString &sidecar);
@@ -64,6 +64,6 @@ public:
     {
         xmpAdjustBelongsMetadata(sidecar, media);
     }
-    void setOwner(const QString &sidecar, const QString &media) override;
+    void setBelongsTo(const QString &sidecar, const QString &media, bool belongs) override;
     QString catalogedFolderOf(const QString &sidecar) override;
 };

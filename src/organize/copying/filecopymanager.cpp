@@ -178,7 +178,7 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
     }
     change.lookAgain();
     if (!hasOwnXmp && !job.replaces)
-        leaveSidecarToOwner(copy);
+        leaveSidecarToOwners(copy);
     return Result::Ok;
 }
 
