@@ -501,6 +501,14 @@ TEST_F(RealVolume, APhotoDoesNotTakeOverTheSidecarOfAStranger)
         EXPECT_TRUE(belongs(sidecar, name + c.stranger)) << c.name;
     }
 
+    // The stranger gets its own sidecar, goes away with it, and comes back.
+    move({at("e.nef")}, at("Rome"));
+    bench.write("Rome/e.nef.xmp", packet);
+    move({at("Rome/e.nef")}, at("Oslo"));
+    UndoManager::singleton().undo();
+    EXPECT_TRUE(onDisk().contains("Rome/e.nef.xmp"));
+    EXPECT_FALSE(belongs("Rome/e.xmp", "Rome/e.nef"));
+
     move({at("p.jpg"), at("p.cr2")}, at("Rome"));
     EXPECT_TRUE(belongs("Rome/p.xmp", "Rome/p.jpg") && belongs("Rome/p.xmp", "Rome/p.cr2"));
     EXPECT_EQ(readSidecar(bench.path("Rome/p.xmp")), packet);

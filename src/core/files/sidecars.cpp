@@ -182,7 +182,7 @@ QString SidecarsToMove::Sidecar::placeFor(const QString &movedFile) const
 QStringList SidecarsToMove::follow(const Move &move)
 {
     const bool hasNewName = QFileInfo(m_movedFile).fileName() != QFileInfo(m_file).fileName();
-    bool hasOwnXmp = false;
+    bool hasOwnXmp = false, hasLongName = false;
     QStringList leftBehind;
     m_change.lookAgain();
     for (const Sidecar &sidecar : m_sidecars) {
@@ -209,8 +209,12 @@ QStringList SidecarsToMove::follow(const Move &move)
         if (isOwn && hasNewName && isXmp)
             ask<Sidecars>()->renamed(place, m_movedFile);
         hasOwnXmp |= isXmp && !isLengthened;
+        hasLongName |= isXmp && sidecar.keepsBothExtensions;
     }
-    endLeavingSidecar(m_file);
+    // If photo.nef has got a photo.nef.xmp since it arrived, Undo can bring it back and then remove that
+    // again.
+    if (!hasLongName)
+        endLeavingSidecar(m_file);
     if (!hasOwnXmp)
         leaveSidecarToOwners(m_movedFile);
     return leftBehind;
