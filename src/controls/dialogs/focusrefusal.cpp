@@ -21,19 +21,28 @@ static xcb_atom_t atom(const QByteArray &name)
     return reply ? reply->atom : XCB_NONE;
 }
 
-// False if no window has the focus.
-static bool otherProgramHasFocus()
+static xcb_atom_t activeWindowAtom()
 {
-    const xcb_window_t desktop = xcb_setup_roots_iterator(xcb_get_setup(display())).data->root;
+    static const xcb_atom_t known = atom("_NET_ACTIVE_WINDOW");
+    return known;
+}
+
+bool otherProgramHasFocus()
+{
+    if (!display())
+        return false;
+    const xcb_setup_t &setup = *xcb_get_setup(display());
+    const xcb_window_t desktop = xcb_setup_roots_iterator(&setup).data->root;
     const std::unique_ptr<xcb_get_property_reply_t, decltype(&std::free)> reply(
         xcb_get_property_reply(display(),
-            xcb_get_property(display(), false, desktop, atom("_NET_ACTIVE_WINDOW"), XCB_ATOM_WINDOW, 0, 1),
-            nullptr),
+            xcb_get_property(display(), false, desktop, activeWindowAtom(), XCB_ATOM_WINDOW, 0, 1), nullptr),
         std::free);
     if (!reply || reply->value_len == 0)
         return false;
     const auto active = *static_cast<const xcb_window_t *>(xcb_get_property_value(reply.get()));
-    return active != XCB_NONE && !QWidget::find(active);
+    // The desktop may still name a window that we have just deleted.
+    const bool isOurs = (active & ~setup.resource_id_mask) == setup.resource_id_base;
+    return active != XCB_NONE && !isOurs;
 }
 
 FocusRefusal::FocusRefusal(QWidget *dialog)
@@ -71,9 +80,8 @@ void FocusRefusal::look()
 // Qt also gets its own request back, and would then believe that the dialog has the focus.
 bool FocusRefusal::nativeEventFilter(const QByteArray &, void *message, qintptr *)
 {
-    static const xcb_atom_t request = atom("_NET_ACTIVE_WINDOW");
     const auto &event = *static_cast<const xcb_client_message_event_t *>(message);
     constexpr int sentByProgram = 0x80;
-    return (event.response_type & ~sentByProgram) == XCB_CLIENT_MESSAGE && event.type == request
+    return (event.response_type & ~sentByProgram) == XCB_CLIENT_MESSAGE && event.type == activeWindowAtom()
         && event.window == m_dialog->internalWinId();
 }

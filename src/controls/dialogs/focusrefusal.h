@@ -5,6 +5,10 @@
 
 class QWidget;
 
+// Whether people are using another program. Qt knows this only 0.1 seconds after they have left, or later if
+// the program is busy. False if no window has the focus, and always false on Wayland.
+bool otherProgramHasFocus();
+
 // Lets a dialog open without taking the keys that people type in another program. Make one just before the
 // dialog opens. It deletes itself when the dialog has the focus or closes.
 //

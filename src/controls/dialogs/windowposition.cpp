@@ -36,7 +36,7 @@ static void returnFocus()
 {
     const QWindow *focused = QGuiApplication::focusWindow();
     QWidget *below = focused && focused->isVisible() ? nullptr : windowToCover();
-    if (below)
+    if (below && !otherProgramHasFocus())
         below->activateWindow();
 }
 
@@ -104,7 +104,7 @@ QWidget *windowToCover()
 void returnToWindowBefore(const QWidget *closing)
 {
     QWidget *before = closing->isActiveWindow() ? lastWindowBefore(closing) : nullptr;
-    if (before)
+    if (before && !otherProgramHasFocus())
         before->activateWindow();
 }
 
@@ -116,7 +116,8 @@ void moveOverWindowToCover(QWidget *window)
 
 static bool peopleAreElsewhere()
 {
-    return QGuiApplication::applicationState() != Qt::ApplicationActive && !visitedWindows.isEmpty();
+    const bool isActive = QGuiApplication::applicationState() == Qt::ApplicationActive;
+    return !visitedWindows.isEmpty() && (!isActive || otherProgramHasFocus());
 }
 
 bool leaveKeysToOtherProgram(QWidget *dialog)
@@ -131,5 +132,6 @@ void openWhenPeopleAreHere(QWidget *window, const std::function<void()> &open)
 {
     if (!peopleAreElsewhere())
         return open();
-    QObject::connect(qApp, &QGuiApplication::applicationStateChanged, window, open, Qt::SingleShotConnection);
+    constexpr int moment = 100;
+    QTimer::singleShot(moment, window, [=] { openWhenPeopleAreHere(window, open); });
 }

@@ -1,5 +1,5 @@
 """A person who uses the program with mouse and keyboard. Test cases subclass Person; each gets a new home folder."""
-import json, os, pathlib, re, subprocess, tempfile, time, unittest
+import contextlib, json, os, pathlib, re, signal, subprocess, tempfile, time, unittest
 
 from gi.repository import Gio, GLib
 
@@ -44,6 +44,15 @@ class Person(unittest.TestCase):
         """Simulates a crash or power failure."""
         self.program.kill()
         self.program.wait()
+
+    @contextlib.contextmanager
+    def busy(self):
+        """The program does nothing meanwhile, as if it were waiting for a disk. It gets its input afterward."""
+        self.program.send_signal(signal.SIGSTOP)
+        try:
+            yield
+        finally:
+            self.program.send_signal(signal.SIGCONT)
 
     def mount(self):
         if (away := self.home / "unmounted").exists():

@@ -1,0 +1,36 @@
+"""The window or program that people are using keeps the keys, whatever happens in the other windows."""
+import time
+
+from person import Person, xdotool
+
+
+class FocusCases(Person):
+    def setUp(self):
+        super().setUp()
+        for name in "b.jpg", "c.jpg":
+            self.photo(self.disk / name)
+        self.catalog(self.disk)
+        self.press("Disk")
+
+    def assert_stays_in_front(self, title, seconds):
+        self.until(f"{title} is in front", lambda: self.program_in_front() == title)
+        end = time.monotonic() + seconds
+        while time.monotonic() < end:
+            self.assertEqual(self.program_in_front(), title)
+
+    def test_a_panel_that_opens_just_after_people_left_leaves_them_the_keys(self):
+        self.photo(self.disk / "large.jpg", "5000x4000")
+        for number in range(60):
+            (self.disk / f"{number}.jpg").hardlink_to(self.disk / "large.jpg")
+        self.catalog(self.disk, update=True)
+        self.open_another_program()
+        self.press("c.jpg")
+        self.keys("ctrl+a")
+        self.press("Item", "Export", "Photos...")
+        self.press("Export", role="push button")
+        xdotool("sleep", 0.2)
+        with self.busy():
+            time.sleep(0.6)  # the panel is due now
+            self.go_to("Another program")
+            time.sleep(0.1)
+        self.assert_stays_in_front("Another program", 2)
