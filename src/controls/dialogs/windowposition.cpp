@@ -1,6 +1,7 @@
 #include "controls/dialogs/windowposition.h"
 
 #include "controls/dialogs/focusrefusal.h"
+#include "controls/dialogs/lateclicks.h"
 #include "controls/dialogs/windowfit.h"
 #include "core/preferences/pref.h"
 
@@ -76,6 +77,7 @@ static void followWindows()
         return;
     QObject::connect(application, &QGuiApplication::focusWindowChanged, application, rememberVisit);
     fitWindowsToScreen(application);
+    keepLateClicksFromTakingFocus(application);
 }
 Q_COREAPP_STARTUP_FUNCTION(followWindows)
 

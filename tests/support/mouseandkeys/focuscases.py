@@ -18,6 +18,21 @@ class FocusCases(Person):
         while time.monotonic() < end:
             self.assertEqual(self.program_in_front(), title)
 
+    def test_a_click_before_people_left_does_not_call_them_back(self):
+        self.open_another_program()
+        self.press("b.jpg")
+        other = self.see("c.jpg").middle()
+        self.go_to("Another program")
+        time.sleep(0.5)
+        with self.busy():
+            xdotool("mousemove", *other, "click", 1, "sleep", 0.3)
+            self.go_to("Another program")
+            time.sleep(0.3)
+        self.assert_stays_in_front("Another program", 2)
+        self.go_to(self.main_window)
+        self.keys("3")
+        self.until("the clicked photo is rated", lambda: self.rating("c.jpg") == b"3")
+
     def test_a_panel_that_opens_just_after_people_left_leaves_them_the_keys(self):
         self.photo(self.disk / "large.jpg", "5000x4000")
         for number in range(60):

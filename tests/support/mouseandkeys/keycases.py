@@ -1,5 +1,5 @@
 """Typed text goes to the field where people were typing, or nowhere."""
-import shutil, subprocess, time
+import time
 
 from gi.repository import GLib
 from person import Person, xdotool
@@ -12,12 +12,6 @@ class KeyCases(Person):
             self.photo(self.disk / path)
         self.catalog(self.disk)
         self.press("Disk")
-
-    def tag(self, tag, name):
-        return subprocess.run(["exiftool", "-s3", f"-XMP:{tag}", self.disk / name], capture_output=True).stdout.strip()
-
-    def rating(self, name):
-        return self.tag("Rating", name)
 
     def test_a_name_field_stays_open_through_an_update(self):
         self.press("c.jpg")
@@ -74,14 +68,6 @@ class KeyCases(Person):
         self.press("Edit")
         self.see("Redo Headline of 2 Items")
         self.assertEqual(self.rating("b.jpg"), b"1")
-
-    def write_slowly(self, seconds):
-        slow = self.home / "bin/exiftool"
-        slow.write_text(f'#!/bin/sh\nwhile read -r line; do case $line in -execute*) sleep {seconds};; esac; echo "$line"; '
-                        f'done | {shutil.which("exiftool")} "$@"\n')
-        slow.chmod(0o755)
-        self.kill()
-        self.start()
 
     def test_quick_ratings_reach_the_photos_they_are_for(self):
         self.write_slowly(0.6)
@@ -429,7 +415,9 @@ class KeyCases(Person):
         other = self.see("c.jpg").middle()
         self.rate_and_leave("mousemove", *self.see("Item").middle(), "click", 1)
         xdotool("key", "Down", "Return")  # would open the photo
-        xdotool("mousemove", *other, "click", 1, "key", "4")
+        xdotool("mousemove", *other, "click", 1)
+        self.until("the window gets the keys", lambda: self.program_in_front() == self.main_window)
+        xdotool("key", "4")
         self.until("the photo is rated with which people return", lambda: self.rating("c.jpg") == b"4")
         self.assertEqual((self.rating("b.jpg"), self.opened()), (b"5", ""))
 
@@ -523,7 +511,7 @@ class KeyCases(Person):
         self.press("b.jpg")
         xdotool("key", "4", "sleep", 0.1, "key", "Right", "key", "2", "sleep", 0.1)
         self.go_to("Disk")
-        time.sleep(1.5)  # until the first window is in front again for its keys
+        time.sleep(1.5)  # in which the first window gets its keys
         self.go_to(self.main_window)
         self.keys("1")
         self.until("the last photo is rated again", lambda: self.rating("c.jpg") == b"1")

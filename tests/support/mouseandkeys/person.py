@@ -1,5 +1,5 @@
 """A person who uses the program with mouse and keyboard. Test cases subclass Person; each gets a new home folder."""
-import contextlib, json, os, pathlib, re, signal, subprocess, tempfile, time, unittest
+import contextlib, json, os, pathlib, re, shutil, signal, subprocess, tempfile, time, unittest
 
 from gi.repository import Gio, GLib
 
@@ -54,6 +54,14 @@ class Person(unittest.TestCase):
         finally:
             self.program.send_signal(signal.SIGCONT)
 
+    def write_slowly(self, seconds):
+        slow = self.home / "bin/exiftool"
+        slow.write_text(f'#!/bin/sh\nwhile read -r line; do case $line in -execute*) sleep {seconds};; esac; echo "$line"; '
+                        f'done | {shutil.which("exiftool")} "$@"\n')
+        slow.chmod(0o755)
+        self.kill()
+        self.start()
+
     def mount(self):
         if (away := self.home / "unmounted").exists():
             away.rename(self.disk)
@@ -99,6 +107,12 @@ class Person(unittest.TestCase):
         """Catalogs a folder or volume, and waits until it is done."""
         self.assertEqual(self.call("SimpleCatalog", "(sa{sv})", str(path), {"update": GLib.Variant("b", update)}), 0)
         self.until("the catalog is made", lambda: not self.property("catalogingInProgress"))
+
+    def tag(self, tag, name):
+        return subprocess.run(["exiftool", "-s3", f"-XMP:{tag}", self.disk / name], capture_output=True).stdout.strip()
+
+    def rating(self, name):
+        return self.tag("Rating", name)
 
     # Eyes
 
