@@ -242,7 +242,7 @@ void AppDelegate::followItemWindows()
         m_frontWindow = window;
         Notifications::center().post(Notify::SelectionChanged);
     };
-    connect(qApp, &QApplication::focusWindowChanged, this, noteActiveWindow, Qt::QueuedConnection);
+    connect(qApp, &QApplication::focusChanged, this, noteActiveWindow, Qt::QueuedConnection);
 }
 
 ItemWindowController *AppDelegate::frontmostWindow() const

@@ -6,6 +6,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/waitingpeople.h"
 
+#include <QGuiApplication>
 #include <QWindow>
 
 FloatingPanel::FloatingPanel(Keys keys)
@@ -35,7 +36,8 @@ bool FloatingPanel::event(QEvent *event)
 void FloatingPanel::followActiveWindow()
 {
     QWidget *front = isVisible() ? ask<ItemWindows>()->frontmostWindow() : nullptr;
-    if (!front || isActiveWindow() || front->windowHandle() == windowHandle()->transientParent())
+    if (!front || front->windowHandle() != QGuiApplication::focusWindow()
+        || front->windowHandle() == windowHandle()->transientParent())
         return;
     hide();
     show();

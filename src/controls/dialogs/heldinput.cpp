@@ -1,5 +1,6 @@
 #include "controls/dialogs/heldinput.h"
 
+#include "controls/dialogs/focusrefusal.h"
 #include "controls/dialogs/itemplaces.h"
 #include "controls/dialogs/typing.h"
 #include "controls/dialogs/windowposition.h"
@@ -135,54 +136,45 @@ bool HeldInput::needsPeople(const Input &input)
         || (event.type() == QEvent::InputMethod && !Typing::isField(focus));
 }
 
-// Qt runs the shortcuts of the active window, so the window for the next event has to be in front first.
-bool HeldInput::awaitsFocus()
+bool HeldInput::awaitsPeople()
 {
+    const QWindow *next = m_events.empty() ? nullptr : m_events.front().window.data();
     const QWindow *front = QGuiApplication::focusWindow();
-    QWindow *next = m_events.empty() ? nullptr : m_events.front().window.data();
-    if (!next || !next->isVisible() || menuIsOpen())
-        return false; // send() skips it, or the menu gets it
-    if (next->type() == Qt::ToolTip) // a list of suggestions, which never has the focus
-        return false;
     m_hadFocus |= front != nullptr;
-    const bool isAway = front ? m_wasLeft && front != next : m_hadFocus;
-    if (isAway && needsPeople(m_events.front())) {
-        m_wasLeft |= m_focusReturns.hasExpired();
-        m_asked = nullptr; // people choose the window to which they return
-        return true;
-    }
-    const bool canAsk = front && front != next && front != m_panel->windowHandle();
-    if (canAsk && std::exchange(m_asked, next) != next)
-        m_focusReturns.setRemainingTime(untilFocusReturns);
-    if (canAsk)
-        next->requestActivate(); // again if people have just clicked another window
-    return front != next && !m_focusReturns.hasExpired();
+    if (!next || !next->isVisible() || menuIsOpen() || !needsPeople(m_events.front()))
+        return m_awaitsPeople = false;
+    const bool areElsewhere = front ? otherProgramHasFocus() : m_hadFocus;
+    return m_awaitsPeople = areElsewhere || (m_awaitsPeople && front != next);
 }
 
 // False until the windows, above all the inspector, show what the work and the last input led to.
 bool HeldInput::windowsAreReady() const
 {
     const bool isShowing = RunLoop::hasDueCalls() && !RunLoop::isModal() && !m_isShown.hasExpired();
-    return !m_call && !isShowing && !VXModalProgress::sharedProgress().holdsInput();
+    const bool hasFocus = QGuiApplication::focusWindow() || menuIsOpen(); // Qt doesn't count menus
+    const bool isFocusMoving = !hasFocus && !m_focusReturns.hasExpired();
+    return !m_call && !isShowing && !isFocusMoving && !VXModalProgress::sharedProgress().holdsInput();
 }
 
-// Fields save what people typed when the focus moves on, but Qt tells them only in an active window. So while
-// people are in another program, the window that gets their input counts as active until it has everything.
-static void activateInBackground(const QWindow *window)
+// Shortcuts only run in the active window, and fields only save what people typed when they lose the focus
+// there. So the window that gets input counts as active until it has everything. The desktop isn't asked to
+// bring it to the front, because people may be using another window or program by now.
+QWidget *HeldInput::windowToActivate() const
 {
-    if (window && !QGuiApplication::focusWindow())
-        QApplication::setActiveWindow(QWidget::find(window->winId()));
+    const bool givesNext = !m_events.empty() && !m_awaitsPeople;
+    const QWindow *window = givesNext ? m_events.front().window.data() : QGuiApplication::focusWindow();
+    const bool canBeActive = window ? window->isVisible() && window->type() != Qt::ToolTip : !givesNext;
+    return canBeActive && !menuIsOpen() ? widgetOf(window) : QApplication::activeWindow();
 }
 
-static bool isActiveInBackground()
+void HeldInput::activate(QWidget *window)
 {
-    return QApplication::activeWindow() && !QGuiApplication::focusWindow();
-}
-
-static void deactivateInBackground()
-{
-    QApplication::setActiveWindow(nullptr);
-    Notifications::center().post(Notify::ResignedActive); // saves the last field
+    m_background.reset();
+    if (window && window->windowHandle() != QGuiApplication::focusWindow())
+        m_background.emplace(window->windowHandle());
+    QApplication::setActiveWindow(window);
+    if (!window)
+        Notifications::center().post(Notify::ResignedActive); // saves the last field
 }
 
 // A menu that opens only now gets the next keys for its window. If people clicked beside it instead, or went
@@ -191,7 +183,7 @@ void HeldInput::closeLeftMenus()
 {
     const auto isLeft = [this](const QWidget &menu) {
         if (m_events.empty())
-            return m_wasLeft;
+            return otherProgramHasFocus();
         const Input &next = m_events.front();
         const QWidget *active = QApplication::activeWindow(); // never a menu
         const bool isBeside = isClick(*next.event) || !active || next.window != active->windowHandle();
@@ -215,16 +207,18 @@ void HeldInput::giveBackNext()
     closeLeftMenus();
     if (!m_events.empty() && m_events.front().place)
         m_events.front().place->findFieldAgain();
-    const bool isWaiting = awaitsFocus();
-    if ((isWaiting || m_events.empty()) && isActiveInBackground()) {
-        giveBackSoon(0); // before saving, during which people may continue
-        return deactivateInBackground();
+    const bool isWaiting = awaitsPeople();
+    if (QWidget *window = windowToActivate(); window != QApplication::activeWindow()) {
+        giveBackSoon(0); // before the window left saves a field, during which people may continue
+        return activate(window);
     }
+    if (widgetOf(QGuiApplication::focusWindow()) == QApplication::activeWindow())
+        m_background.reset(); // people may have returned to it
     if (isWaiting)
         return giveBackSoon(moment);
     if (m_events.empty()) {
         m_isGivingBack = false;
-        m_asked = nullptr;
+        m_background.reset();
         if (!m_isWorking) {
             qApp->removeEventFilter(this);
             takeText(false);
@@ -235,7 +229,6 @@ void HeldInput::giveBackNext()
     m_events.pop_front();
     m_isShown.setRemainingTime(untilShown);
     giveBackSoon(0); // before sending it, because it can start work during which people may continue
-    activateInBackground(next.window);
     send(next);
 }
 
@@ -293,7 +286,6 @@ void HeldInput::continueInWindowBefore(const QWindow *closed)
         if (before && isTyped && next.window == closed)
             next.window = before->windowHandle();
     }
-    m_focusReturns.setRemainingTime(untilFocusReturns);
 }
 
 void HeldInput::sendClick(const Input &input)
@@ -369,13 +361,9 @@ bool HeldInput::continuesLastInput(const QEvent &event) const
     }
 }
 
-// While an earlier click is given back, its window is in front and gets the keys for the one that people have
-// clicked since.
 QWindow *HeldInput::windowForKeys(QWindow *receiver) const
 {
-    if (receiver == m_panel->windowHandle())
-        return m_window;
-    return receiver == m_asked && !m_events.empty() ? m_events.back().window.data() : receiver;
+    return receiver == m_panel->windowHandle() ? m_window.data() : receiver;
 }
 
 // People may have meant the photo that the panel has just covered. Then what they press next isn't for the
@@ -436,15 +424,6 @@ bool HeldInput::eventFilter(QObject *watched, QEvent *event)
     }
 }
 
-// A window that gets keys and clicks without the focus may never get it, as after a crash of the window
-// manager.
-void HeldInput::noteFocus()
-{
-    const bool hasFocus = QGuiApplication::focusWindow();
-    if (std::exchange(m_hadFocus, hasFocus) && !hasFocus)
-        m_focusReturns.setRemainingTime(untilFocusReturns);
-}
-
 // Returns false if the window may have it now.
 bool HeldInput::hold(QWindow *window, QEvent *event)
 {
@@ -464,8 +443,10 @@ bool HeldInput::hold(QWindow *window, QEvent *event)
         return true;
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) {
         takeText(true);
-        noteFocus();
-        if (std::exchange(m_wasLeft, false) && !m_events.empty() && m_events.front().window != window)
+        // After a crash of the window manager, no window gets the focus. Then nobody has to return to one.
+        m_hadFocus = QGuiApplication::focusWindow();
+        m_focusReturns.setRemainingTime(untilFocusReturns);
+        if (std::exchange(m_awaitsPeople, false) && !m_events.empty() && m_events.front().window != window)
             drop(); // a preview or question from before would surprise people who go on in another window
     }
     Input input{window, std::unique_ptr<QEvent>(event->clone())};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "controls/dialogs/backgroundwindow.h"
 #include "controls/dialogs/clickedplace.h"
 
 #include <QDeadlineTimer>
@@ -50,10 +51,11 @@ private:
     void giveBackSoon(double seconds);
     void giveBackNext();
     bool windowsAreReady() const;
-    void noteFocus();
     static bool needsPeople(const Input &input);
+    bool awaitsPeople();
+    QWidget *windowToActivate() const;
+    void activate(QWidget *window);
     void closeLeftMenus();
-    bool awaitsFocus();
     void send(const Input &input);
     void continueInWindowBefore(const QWindow *closed);
     void sendClick(const Input &input);
@@ -63,11 +65,11 @@ private:
     QDialog *const m_panel;
     QPointer<QWindow> m_window; // the one that people used before the panel opened
     QPointer<QObject> m_call; // exists until the call that began the work has returned
-    QPointer<QWindow> m_asked; // to come to the front for its events
+    std::optional<BackgroundWindow> m_background; // the active window if people are using another one
     std::deque<Input> m_events;
     QDeadlineTimer m_focusReturns, m_isShown; // at the latest
     bool m_isWorking = false, m_isGivingBack = false;
-    bool m_hadFocus = false; // when the last input came, or since then
-    bool m_wasLeft = false; // for another program, since the last input
+    bool m_hadFocus = false; // when people last pressed something, or since then
+    bool m_awaitsPeople = false; // until they return to the window of the next input
     bool m_takesText = false, m_isSendingText = false; // from input methods
 };

@@ -96,10 +96,17 @@ static QWidget *lastWindowBefore(const QWidget *front)
     return found;
 }
 
+QWidget *widgetOf(const QWindow *window)
+{
+    const QWidget *widget = window ? QWidget::find(window->winId()) : nullptr;
+    return widget ? widget->window() : nullptr;
+}
+
 // If the active window belongs to another program or has just closed, this returns the last one before it.
 QWidget *windowToCover()
 {
-    QWidget *front = QApplication::activeWindow();
+    const QWindow *focused = QGuiApplication::focusWindow();
+    QWidget *front = focused ? widgetOf(focused) : QApplication::activeWindow();
     return front && front->isVisible() ? front : lastWindowBefore(front);
 }
 

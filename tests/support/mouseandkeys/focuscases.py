@@ -33,6 +33,24 @@ class FocusCases(Person):
         self.keys("3")
         self.until("the clicked photo is rated", lambda: self.rating("c.jpg") == b"3")
 
+    def test_the_window_clicked_last_stays_in_front(self):
+        self.write_slowly(0.5)
+        self.press("Disk", role="tree item")
+        self.keys("ctrl+shift+o")
+        self.await_window("Disk")
+        xdotool("getactivewindow", "windowmove", "--sync", 0, 150)
+        self.go_to(self.main_window)
+        self.await_window(self.main_window)
+        self.press("b.jpg")
+        xdotool("key", "4", "sleep", 0.1, "key", "Right", "key", "2", "key", "ctrl+a", "key", "3", "sleep", 0.1)
+        self.go_to("Disk")
+        self.await_window("Disk")
+        seen = set()
+        self.until("both photos are rated",
+                   lambda: seen.add(self.program_in_front()) or self.rating("b.jpg") + self.rating("c.jpg") == b"33")
+        self.assertNotIn(self.main_window, seen)
+        self.await_window("Disk")
+
     def test_a_panel_that_opens_just_after_people_left_leaves_them_the_keys(self):
         self.photo(self.disk / "large.jpg", "5000x4000")
         for number in range(60):

@@ -432,6 +432,7 @@ class KeyCases(Person):
         self.press("Item", "Export", "Photos...")
         self.press("Export", role="push button")
         self.go_to("Another program")
+        self.until("the other program is in front", lambda: self.program_in_front() == "Another program")
         for is_open in False, True, False:  # the settings close first; the panel has the same title
             self.until("the panel opens and closes", lambda: ("Export photos" in self.windows()) == is_open)
             time.sleep(0.3)  # in which it could take the keys
