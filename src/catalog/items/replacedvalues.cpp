@@ -128,6 +128,11 @@ void ReplacedValues::Values::reverseLists(
     wordsNow.change(change);
     former.plainKeywords = changeBack(wordsNow.plain, words.plain);
     former.keywordPaths = changeBack(wordsNow.paths, words.paths);
+    // Another program may add hierarchical keywords later and then ignore the plain ones.
+    if (words.paths.isEmpty() && wordsNow.paths.isEmpty()) {
+        former.keywordPaths = former.plainKeywords;
+        former.keywordPaths.former = {};
+    }
     const QStringList people = lists.people.value_or(QStringList());
     former.people = changeBack(peopleNow.value_or(changedList(people, change.people)), people);
     // If two people became one, nobody knows any more whose face was whose.

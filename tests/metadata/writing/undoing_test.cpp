@@ -431,6 +431,28 @@ TEST_F(Undoing, GivesEachListOfWordsBackEvenIfAnotherProgramHasChangedTheFile)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
+TEST_F(Undoing, AlsoChangesHierarchicalKeywordsThatAnotherProgramHasAddedSince)
+{
+    const ListChange changes[] = {{.add = {"sea"}}, {.remove = {"lake"}}};
+    const QString photo = bench.path("a.jpg");
+    for (const ListChange &words : changes) {
+        bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+        const auto edit = [&](const QStringList &tags) {
+            ASSERT_EQ(ExifTool::singleton().ask(QStringList("-overwrite_original") + tags, photo).status, 0);
+        };
+        edit({"-XMP-dc:Subject=lake", "-XMP-dc:Subject=shore"});
+        catalog = bench.catalog();
+        ASSERT_TRUE(change({{.keywords = words}}));
+        edit({"-XMP-lr:HierarchicalSubject<XMP-dc:Subject"});
+        undo();
+        for (const char *tag : {"XMP-dc:Subject", "XMP-lr:HierarchicalSubject"}) {
+            QStringList keywords = QString(ExifTool::singleton().value(photo, tag)).split('\n');
+            keywords.sort();
+            EXPECT_EQ(keywords.join(' '), "lake shore") << tag;
+        }
+    }
+}
+
 TEST_F(Undoing, KeepsTagsThatAnotherProgramHasAdded)
 {
     bench.write("a.jpg", "x");
