@@ -114,7 +114,7 @@ void KeywordsAndPaths::changeLists(const ListChange &ofPlain, ListChange ofPaths
 {
     plain = changedList(plain, ofPlain);
     if (paths.isEmpty() && !ofPaths.bringsListBack())
-        return;
+        return; // a photo with only plain keywords gets no others
     // Undoing the first path also removes the keywords that it brought along (see changeWords()). But they
     // must stay if another program has added a path since.
     const QStringList left = changedList(paths, ofPaths);

@@ -142,7 +142,7 @@ struct MetadataWritten {
     std::optional<QStringList> formerKeywords = {}, formerHierarchicalKeywords = {}, formerPeople = {};
     std::optional<QString> formerAnnotations = {};
     QList<FormerFile> formerFiles = {}; // only if `isRemembered` was set
-    QMap<QString, ListChange> listsInFile = {}; // the same, for Undo
+    QMap<QString, ListChange> listsInFile = {}; // for Undo, also only then
     QMap<ExifText::Code, QString> exifTexts = {}; // copies of other values that have changed with them
     std::optional<QDateTime> captureDate = {}; // set after a shift
     std::optional<QDateTime> dateCreated = {}; // set if it was equal to the capture date and changed with it
