@@ -20,15 +20,17 @@ public:
     {
     }
     const ListChange &ofPaths() const { return m_paths; }
-    // Programs may store a path with fewer or more levels, so also compare the last one.
+    // Programs may store a path with fewer or more levels, so also compare the last one. Windows stores whole
+    // paths as plain keywords: "Places/Rome".
     QStringList applied(const QStringList &paths, const ListChange &own) const
     {
         if (paths.isEmpty() && !own.bringsListBack())
             return paths;
         QStringList changed = changedList(paths, own);
         changed.removeIf([&](const QString &path) {
-            const bool isRemoved =
-                m_paths.remove.contains(path) || m_words.remove.contains(path.section(levelMark, -1));
+            const bool isRemoved = m_paths.remove.contains(path)
+                || m_words.remove.contains(path.section(levelMark, -1))
+                || m_words.remove.contains(QString(path).replace(levelMark, u'/'));
             return isRemoved && !own.former.contains(path);
         });
         const bool isSame = differenceOf(paths, changed).isEmpty(); // perhaps in another order

@@ -151,6 +151,16 @@ TEST_F(MetadataWriterTest, AnEditReachesEveryListOfKeywords)
     }
 }
 
+TEST_F(MetadataWriterTest, RemovesTheNestedTagsOfWindowsFromAllLists)
+{
+    const QString path = picture("a.jpg",
+        {"-XMP-dc:Subject=Places/Rome", "-XMP-dc:Subject=sea", "-XMP-microsoft:LastKeywordXMP=Places/Rome",
+            "-XMP-microsoft:LastKeywordXMP=sea"});
+    ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {"Places/Rome"}}}).error, 0);
+    EXPECT_EQ(ExifTool::singleton().value(path, "XMP-dc:Subject"), "sea");
+    EXPECT_EQ(ExifTool::singleton().value(path, "XMP-microsoft:LastKeywordXMP"), "sea");
+}
+
 TEST_F(MetadataWriterTest, AnEditAlsoWritesInheritedValuesToASidecar)
 {
     const QString path = picture("a.jpg",
