@@ -409,8 +409,8 @@ TEST_F(ShownTexts, OfTheListsOfWords)
 TEST_F(ShownTexts, OfTheInformationWindow)
 {
     KVFinderInfoController information;
-    information.showFinderInspectorForFile(QDir::tempPath());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return textsBelow(&information).contains(QDir::tempPath()); }, 60'000));
+    information.showFinderInspectorForFile("/etc"); // "_" would get an invisible character
+    EXPECT_TRUE(QTest::qWaitFor([&] { return textsBelow(&information).contains("/etc"); }, 60'000));
     read(&information);
     EXPECT_TRUE(hasSeen("Modified"));
 }
