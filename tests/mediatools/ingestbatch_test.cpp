@@ -553,7 +553,11 @@ TEST_F(IngestBatches, GoOnWithTheMissingFilesAfterAnInterruption)
     constexpr int photos = 60;
     for (int number = 0; number < photos; ++number)
         addPhoto(QString("card/DCIM/100/IMG_%1.JPG").arg(number));
-    IngestSettings("icfiPrefsRecord").set(IngestChoice::Destination, path("copies"));
+    // The window outlives the test and keeps its destination, even if the test is repeated.
+    const QString destination = QDir::home().filePath("copies");
+    QFile::remove(destination);
+    ASSERT_TRUE(QFile::link(path("copies"), destination));
+    IngestSettings("icfiPrefsRecord").set(IngestChoice::Destination, destination);
     TavImageCapture &window = TavImageCapture::folderImporterSingleton();
     const auto wait = [](const std::function<bool()> &isSo) { return QTest::qWaitFor(isSo, 60'000); };
     const auto open = [&] {
