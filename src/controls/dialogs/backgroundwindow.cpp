@@ -5,8 +5,6 @@
 #include <memory>
 #include <xcb/xcb.h>
 
-// Qt never asks for a window with this flag. But it also tells the desktop, which then wouldn't give it the
-// focus when people click it. So the desktop gets its former hints back.
 static constexpr xcb_atom_t hintsAtom = XCB_ATOM_WM_HINTS;
 
 BackgroundWindow::BackgroundWindow(QWindow *window)
@@ -23,8 +21,9 @@ BackgroundWindow::BackgroundWindow(QWindow *window)
                 display, xcb_get_property(display, false, id, hintsAtom, hintsAtom, 0, mostValues), nullptr)
             : nullptr,
         std::free);
+    // Qt never asks for a window with this flag. But it also tells the desktop, which then wouldn't give the
+    // window the focus when people click it. So the desktop gets its former hints back.
     window->setFlag(Qt::WindowDoesNotAcceptFocus);
-    // Qt has also told the desktop, which then wouldn't give the window the focus when people click it.
     if (hints)
         xcb_change_property(display, XCB_PROP_MODE_REPLACE, id, hintsAtom, hintsAtom, 32, hints->value_len,
             xcb_get_property_value(hints.get()));
