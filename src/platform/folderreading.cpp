@@ -91,7 +91,10 @@ static void readFacts(int folder, const FileId &root, FolderEntry &entry)
     }
     entry.kind = kindOf(found.stx_mode);
     entry.size = found.stx_size;
-    entry.birth = found.stx_mask & STATX_BTIME ? found.stx_btime.tv_sec : 0;
+    if (found.stx_mask & STATX_BTIME) {
+        entry.birth = found.stx_btime.tv_sec;
+        entry.ownBirth = found.stx_btime.tv_sec * 1'000'000'000 + found.stx_btime.tv_nsec;
+    }
     entry.modified = found.stx_mtime.tv_sec;
     constexpr qint64 timeToCopy = 2; // seconds, until a new file has all its attributes
     if (found.stx_ctime.tv_sec > entry.birth + timeToCopy)

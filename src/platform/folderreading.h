@@ -16,6 +16,7 @@ struct FolderEntry {
     quint64 size = 0;
     quint64 inode = 0;
     qint64 birth = 0; // Unix time; a stored creation date takes precedence; 0 if there is none
+    qint64 ownBirth = 0; // the one that the file system gave it, in nanoseconds since 1970
     qint64 modified = 0;
     qint64 touched = 0; // when its name, folder or attributes last changed; 0 if never
     int error = 0; // if set, only the name and perhaps the kind are known

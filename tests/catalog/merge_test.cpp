@@ -325,6 +325,23 @@ TEST(Merge, FindsAFileThatWasEditedAndThenRenamed)
     }
 }
 
+// Catalogs that are older than folder numbers get them with their next update.
+TEST(Merge, RemovesAFolderAlthoughAnUpdateHasNumberedIt)
+{
+    const ItemData before = sampleItems({{"Old/draft.txt", 50}, {"notes.txt", 5}});
+    ItemData mine = before, now = before;
+    for (const quint64 index : {1, 0})
+        ASSERT_EQ(memDeleteOneItem(mine.items, index), 0);
+    ItemRecord folder = *before.recordAt(0);
+    folder.creator = 7;
+    ASSERT_EQ(memSetItem(now.items, 0, &folder), 0);
+    LostEdits lost;
+    const ItemData merged =
+        ItemMerge(before, mine, now, std::make_shared<MovedItems>(before, now), &lost).run();
+    ASSERT_EQ(merged.count(), 1u);
+    EXPECT_EQ(itemName(merged, merged.recordAt(0)->id), "notes.txt");
+}
+
 TEST(Merge, FindsItemsWhoseOldNamesAreMacRoman)
 {
     const auto give = [](ItemData data, quint32 field, const QByteArray &text) {

@@ -98,6 +98,13 @@ const std::vector<Case> &cases()
         {"a folder was renamed, and a new one got its name", {"Inbox/1.jpg", "Inbox/2.jpg"},
             "mv Inbox Trip; edit -Rating=5 Trip/1.jpg; mkdir Inbox; cp ../new.jpg Inbox/3.jpg",
             {{"Trip/1.jpg", "Inbox/1.jpg"}, {"Trip/2.jpg", "Inbox/2.jpg"}}},
+        {"a folder was renamed, and a new one has its name, files of the same names and one more",
+            {"Trip/", "Trip/page1.jpg", "Trip/2.jpg", "Trip/3.txt"},
+            "mv Trip Lake; mkdir Trip; convert ../new.jpg -strip Trip/page1.jpg; cp ../burst.jpg Trip/2.jpg; "
+            "echo new > Trip/3.txt; cp ../letter.pdf Trip",
+            {{"Lake/", "Trip/"}, {"Lake/page1.jpg", "Trip/page1.jpg"}, {"Lake/2.jpg", "Trip/2.jpg"},
+                {"Lake/3.txt", "Trip/3.txt"}},
+            "UTC", WithFolder::LeftToWholeCatalog, "Trip/"},
         {"photos were moved into another day's folder",
             {"Day 1/1.jpg", "Day 1/2.jpg", "Day 1/", "Day 2/3.jpg", "Day 2/"},
             "mv 'Day 1'/* 'Day 2'; cp ../new.jpg 'Day 1'",
@@ -352,6 +359,27 @@ const std::vector<Case> &cases()
     return all;
 }
 
+// On a disk that doesn't number its folders, nobody could tell which is which.
+const std::vector<Case> &casesWithNumberedFolders()
+{
+    static const std::vector<Case> all = {
+        {"a folder was renamed, and a new one has its name and one of its photos",
+            {"Trip/", "Trip/1.jpg", "Trip/2.jpg", "Trip/3.txt"},
+            "mv Trip Lake; mkdir Trip; mv Lake/1.jpg Trip; echo new > Trip/3.txt",
+            {{"Lake/", "Trip/"}, {"Trip/1.jpg", "Trip/1.jpg"}, {"Lake/2.jpg", "Trip/2.jpg"},
+                {"Lake/3.txt", "Trip/3.txt"}},
+            "UTC", WithFolder::MayDiffer},
+        {"folders with equal files exchanged their names", {"a/", "a/blank.jpg", "b/", "b/blank.jpg"},
+            "mv a x; mv b a; mv x b",
+            {{"b/", "a/"}, {"b/blank.jpg", "a/blank.jpg"}, {"a/", "b/"}, {"a/blank.jpg", "b/blank.jpg"}},
+            "UTC", WithFolder::MayDiffer},
+        {"the same on a trip", {"a/", "a/blank.jpg", "b/", "b/blank.jpg"}, "mv a x; mv b a; mv x b",
+            {{"b/", "a/"}, {"b/blank.jpg", "a/blank.jpg"}, {"a/", "b/"}, {"a/blank.jpg", "b/blank.jpg"}},
+            "Asia/Tokyo", WithFolder::MayDiffer},
+    };
+    return all;
+}
+
 // An APP1 segment with an exposure time and a capture date.
 QByteArray exifSegment(int exposure, int second)
 {
@@ -531,6 +559,14 @@ void ExchangedFiles::check(Checked checked)
 
 TEST_P(ExchangedFiles, KeepTheirLabelsCommentsAndAlbums)
 {
+    ASSERT_EQ(m_bench.update(m_catalog).result, 0);
+    check();
+}
+
+// There, only the files in a folder tell which one it is.
+TEST_P(ExchangedFilesInFolders, KeepThemOnADiskThatDoesNotNumberItsFolders)
+{
+    m_bench.mount(R"(, "fileSystem": "exfat")");
     ASSERT_EQ(m_bench.update(m_catalog).result, 0);
     check();
 }
@@ -790,4 +826,6 @@ static std::vector<Case> casesWithFolders()
 }
 
 INSTANTIATE_TEST_SUITE_P(After, ExchangedFiles, testing::ValuesIn(cases()), nameOfCase);
+INSTANTIATE_TEST_SUITE_P(
+    AfterNumbering, ExchangedFiles, testing::ValuesIn(casesWithNumberedFolders()), nameOfCase);
 INSTANTIATE_TEST_SUITE_P(After, ExchangedFilesInFolders, testing::ValuesIn(casesWithFolders()), nameOfCase);

@@ -1,6 +1,7 @@
 #include "catalog/versions/comparedversion.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/records/foldernumber.h"
 #include "core/base/ascii.h"
 #include "core/text/strings.h"
 
@@ -147,6 +148,27 @@ std::vector<ComparedItem> ComparedVersion::withFactsOf(const ComparedItem &item)
             found.push_back(one);
     }
     return found;
+}
+
+quint32 ComparedVersion::onlyFolder(const FolderKey &key)
+{
+    if (!m_byNumber) {
+        m_byNumber.emplace();
+        memWalkDynArray(m_data.items, [this](quint64, const void *entry) {
+            const auto &item = *static_cast<const ItemRecord *>(entry);
+            const FolderKey own(folderNumber(item), item.created);
+            if (own.first)
+                m_byNumber->insert(own, m_byNumber->contains(own) ? 0 : item.id);
+            return true;
+        });
+    }
+    return m_byNumber->value(key);
+}
+
+ComparedItem ComparedVersion::withNumberOf(const ComparedItem &folder)
+{
+    const FolderKey key(folderNumber(*folder.record), folder->created);
+    return key.first && folder.version->onlyFolder(key) ? item(onlyFolder(key)) : ComparedItem();
 }
 
 std::span<const ComparedVersion::Entry> ComparedVersion::ofSize(quint64 size)

@@ -6,6 +6,7 @@
 
 #include <QHash>
 #include <QMap>
+#include <optional>
 #include <vector>
 
 class ComparedVersion;
@@ -67,14 +68,18 @@ public:
     // The files in the folder that have this name, or have it before their extension.
     std::vector<ComparedItem> filesCalled(quint32 folder, const QByteArray &name);
     std::vector<ComparedItem> withFactsOf(const ComparedItem &item); // of the other version
+    // The same folder of the other version, wherever it is now. Empty if the disk doesn't tell.
+    ComparedItem withNumberOf(const ComparedItem &folder);
     std::span<const Entry> ofSize(quint64 size); // also if only its lower half is the same
     const std::vector<Entry> &byFacts();
 
 private:
     friend ComparedItem;
     using Names = QMap<QByteArray, quint32>; // the contents of a folder
+    using FolderKey = std::pair<quint32, TMTime>; // number and creation date
 
     const Names &namesIn(quint32 folder);
+    quint32 onlyFolder(const FolderKey &key); // 0 if there is none or several, such as those in snapshots
 
     const ItemData m_data;
     const ChildrenIndex m_children;
@@ -82,7 +87,8 @@ private:
     ComparedVersion *m_other = nullptr;
     QHash<quint32, Shot> m_shots;
     QHash<quint32, Names> m_names; // of the folders searched so far
-    std::vector<Entry> m_byFacts; // filled when first needed
+    std::vector<Entry> m_byFacts; // filled when first needed, like the next one
+    std::optional<QHash<FolderKey, quint32>> m_byNumber;
 };
 
 inline ComparedVersion &ComparedItem::otherVersion() const

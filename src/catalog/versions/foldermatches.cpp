@@ -37,9 +37,17 @@ ComparedItem FolderMatches::namesake(const ComparedItem &item)
         : ComparedItem();
 }
 
+ComparedItem FolderMatches::recognizeFolder(const ComparedItem &folder)
+{
+    if (const ComparedItem same = folder.otherVersion().withNumberOf(folder))
+        return same;
+    const ComparedItem likeliest = likeliestFolder(folder);
+    return likeliest && folder.version->withNumberOf(likeliest) ? ComparedItem() : likeliest;
+}
+
 // If people have exchanged the names of two folders, each still has its files and its creation date. A folder
 // whose files were just moved into another one stays where it is.
-ComparedItem FolderMatches::recognizeFolder(const ComparedItem &folder)
+ComparedItem FolderMatches::likeliestFolder(const ComparedItem &folder)
 {
     const ComparedItem sameName = namesake(folder);
     if (sameName && hasStayedAs(folder, sameName))

@@ -4,6 +4,7 @@
 
 // Tells which folder is which. People rename, move, copy and exchange folders, so a folder is recognized by,
 // in this order:
+//   - its number on the disk, if both versions know it,
 //   - its name and place, if it still has one of its files,
 //   - its files, if most of them are together in a folder with the same creation date,
 //   - its creation date, for a folder without files that could tell more.
@@ -18,6 +19,7 @@ public:
 private:
     ComparedItem namesake(const ComparedItem &item);
     ComparedItem recognizeFolder(const ComparedItem &folder);
+    ComparedItem likeliestFolder(const ComparedItem &folder);
     bool hasStayedAs(const ComparedItem &folder, const ComparedItem &sameName);
     ComparedItem exchangedFolder(const ComparedItem &folder);
     ComparedItem whereFilesAre(const ComparedItem &folder);

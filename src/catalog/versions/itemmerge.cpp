@@ -14,13 +14,16 @@
 namespace {
 constexpr int deepest = 4096; // nested folders; if there are more, it's a loop
 
-// Ignores a folder's size and number of children, because they are calculated from its contents.
+// Ignores a folder's size and number of children, because they are calculated from its contents, and its
+// number on the disk, which older catalogs don't have.
 bool sameValues(ItemRecord a, ItemRecord b)
 {
     if (a.isFolder() && b.isFolder()) {
         a.setSize(b.size());
         a.type = b.type;
     }
+    if (!a.isOneFile() && !b.isOneFile())
+        a.creator = b.creator;
     return memcmp(&a, &b, sizeof a) == 0;
 }
 

@@ -1,5 +1,6 @@
 #include "cataloging/folders/folderchanges.h"
 
+#include "catalog/records/foldernumber.h"
 #include "catalog/versions/zonechange.h"
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/folders/formeritems.h"
@@ -32,6 +33,7 @@ private:
     void collect(FoundFolder &folder, quint32 item, qsizetype newFolder);
     void add(FoundEntry &entry, const FoundFolder &folder, quint32 parent, qsizetype newFolder);
     TMTime newBirth(const FoundEntry &entry) const;
+    bool isOtherFolder(const FoundEntry &entry) const;
 
     const ScanSource &m_source;
     const CatalogSnapshot m_catalog;
@@ -129,6 +131,13 @@ TMTime Comparison::newBirth(const FoundEntry &entry) const
     return before != now && !zoneShiftBetween(before, now) ? now : 0;
 }
 
+bool Comparison::isOtherFolder(const FoundEntry &entry) const
+{
+    const quint32 before = folderNumber(*m_catalog.data().record(entry.previousItem)),
+                  now = folderNumber(entry.record);
+    return newBirth(entry) || (before && now && before != now);
+}
+
 void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
 {
     const auto isCancelled = [this] { return m_progress.isCancelled(); };
@@ -151,8 +160,8 @@ void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
         } else if (entry.formerItem) {
             m_changes.moved.push_back({entry.previousItem, item, newFolder, entry.catalogName().toByteArray(),
                 folder.pathOf(entry.name), entry.isDoubtful, newBirth(entry)});
-        } else if (newBirth(entry)) {
-            m_changes.otherFolders.insert(entry.previousItem, entry.record.created);
+        } else if (isOtherFolder(entry)) {
+            m_changes.otherFolders.insert(entry.previousItem, entry.record);
         }
         if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents);
             contents && !m_changes.result)

@@ -70,8 +70,8 @@ struct FolderChanges {
     std::vector<quint32> emptied; // subfolders that had items and are empty now
     std::vector<Unread> unread;
     std::vector<ChangedFile> changed; // in any folder that had to be examined
-    // Folders that have the name of an item, but another creation date, which is stored here.
-    QHash<quint32, TMTime> otherFolders;
+    // Folders that have the name of an item, but are other ones on the disk, with their own records.
+    QHash<quint32, ItemRecord> otherFolders;
     QHash<quint32, qint64> dates; // of the folders when they were read; see platform::FolderListing
     // Other programs are renaming or moving files right now, so missing ones may still be somewhere.
     bool areMoving = false;

@@ -52,9 +52,10 @@ private:
 int Heirs::makeNewVersion()
 {
     m_now = m_catalog.data();
-    for (const auto &[folder, created] : m_changes.otherFolders.asKeyValueRange()) {
+    for (const auto &[folder, other] : m_changes.otherFolders.asKeyValueRange()) {
         ItemRecord now = record(folder);
-        now.created = created;
+        now.created = other.created;
+        now.creator = other.creator;
         if (const int error = storeRecord(m_now, now))
             return error;
     }

@@ -1,5 +1,6 @@
 #include "cataloging/update/annotations.h"
 
+#include "catalog/records/foldernumber.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
@@ -67,7 +68,8 @@ void Annotations::keepOwnTexts(FoundEntry &entry, const FoundFolder &folder) con
 }
 
 // Leaves out items without annotations, and folders that certainly are the same.
-std::vector<Annotations::Successor> Annotations::doubtfulItems(const Recognized &found) const
+std::vector<Annotations::Successor> Annotations::doubtfulItems(
+    const Recognized &found, const ItemData &now) const
 {
     QSet<quint32> withOtherFiles; // and the folders around them
     for (quint32 folder : found.foldersWithOtherFiles) {
@@ -75,10 +77,15 @@ std::vector<Annotations::Successor> Annotations::doubtfulItems(const Recognized 
              at = m_items.data().record(at->parent))
             withOtherFiles.insert(at->id);
     }
+    const auto mayBeOther = [&](const ItemRecord &before, const ItemRecord &current) {
+        return folderNumber(before) && folderNumber(current)
+            ? folderNumber(before) != folderNumber(current)
+            : before.isOneFile() || withOtherFiles.contains(before.id);
+    };
     std::vector<Successor> doubtful;
     std::ranges::copy_if(found.doubtful, std::back_inserter(doubtful), [&](const Successor &item) {
-        const ItemRecord &before = *m_items.data().record(item.before);
-        return isAnnotated(before.id) && (before.isOneFile() || withOtherFiles.contains(before.id));
+        return isAnnotated(item.before)
+            && mayBeOther(*m_items.data().record(item.before), *now.record(item.now));
     });
     return doubtful;
 }
@@ -122,7 +129,7 @@ Annotations::Sources Annotations::findSources(const std::vector<Successor> &doub
 int Annotations::settle(
     const Recognized &found, const std::function<MovedItems()> &movedItems, ItemData &now) const
 {
-    const std::vector<Successor> doubtful = doubtfulItems(found);
+    const std::vector<Successor> doubtful = doubtfulItems(found, now);
     const std::vector<quint32> missing = missingItems(found);
     if (doubtful.empty() && missing.empty())
         return 0;

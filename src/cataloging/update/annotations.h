@@ -38,7 +38,7 @@ public:
 private:
     using Sources = std::map<quint32, quint32>; // old items by new ones
 
-    std::vector<Successor> doubtfulItems(const Recognized &found) const;
+    std::vector<Successor> doubtfulItems(const Recognized &found, const ItemData &now) const;
     std::vector<quint32> missingItems(const Recognized &found) const;
     Sources findSources(const std::vector<Successor> &doubtful, const std::vector<quint32> &missing,
         const QSet<quint32> &textsFromFiles, const ItemData &now, MovedItems moved) const;

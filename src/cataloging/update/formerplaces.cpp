@@ -1,5 +1,6 @@
 #include "cataloging/update/formerplaces.h"
 
+#include "catalog/records/foldernumber.h"
 #include "cataloging/update/jolietname.h"
 #include "cataloging/update/scansource.h"
 #include "platform/attributes.h"
@@ -80,6 +81,19 @@ const ItemRecord *FormerPlaces::ofPackage(const FoundEntry &folder) const
         }
     }
     return likeliest(found);
+}
+
+// In snapshots, a folder has the same number, although it's still in its old place.
+const ItemRecord *FormerPlaces::ofNumberedFolder(const FoundEntry &entry, const FoundFolder &parent) const
+{
+    const ItemRecord *item = m_items.folder(folderNumber(entry.record));
+    if (!item || !m_shifts.isSameBirth(item->created, entry.record.created)
+        || (item->parent == parent.previous && m_items.diskName(*item) == entry.catalogName()))
+        return nullptr;
+    platform::FileId there;
+    const bool isThere = platform::fileId(m_source.path + m_items.pathOf(*item), &there) == 0
+        && m_source.folderNumber(there.inode, there.birth) == folderNumber(*item);
+    return isThere ? nullptr : item;
 }
 
 // A renamed or moved folder keeps its creation date. But many folders have the same date, and some media

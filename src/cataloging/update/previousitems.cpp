@@ -1,6 +1,7 @@
 #include "cataloging/update/previousitems.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/records/foldernumber.h"
 #include "cataloging/update/foundfolder.h"
 #include "core/base/ascii.h"
 #include "core/text/strings.h"
@@ -40,6 +41,12 @@ PreviousItems::PreviousItems(const CatalogContents &contents)
         m_sidecars.insert({item->parent, sidecarKey(nameKey(*item))}, item);
         m_withSidecars.insert(item->parent);
     }
+    memWalkDynArray(m_data.items, [this](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        if (const quint32 number = folderNumber(item))
+            m_folders.insert(number, m_folders.contains(number) ? 0 : item.id);
+        return true;
+    });
 }
 
 std::vector<quint32> PreviousItems::allBelow(quint32 folder) const

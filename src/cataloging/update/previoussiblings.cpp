@@ -22,6 +22,12 @@ const ItemRecord *PreviousSiblings::take(const FoundEntry &entry)
     return m_siblings[*found].item;
 }
 
+void PreviousSiblings::leaveOut(const ItemRecord &item)
+{
+    for (Sibling &sibling : m_siblings)
+        sibling.isTaken |= sibling.item == &item;
+}
+
 std::vector<const ItemRecord *> PreviousSiblings::missed(bool folders) const
 {
     std::vector<const ItemRecord *> missed;

@@ -12,6 +12,7 @@ public:
     PreviousSiblings(const PreviousItems &items, const ClockShifts &shifts, std::optional<quint32> folder);
 
     const ItemRecord *take(const FoundEntry &entry); // null if it has a new name
+    void leaveOut(const ItemRecord &item); // because it's known where it is now
     std::vector<const ItemRecord *> missed(bool folders) const; // files or folders that nobody has taken
 
 private:

@@ -31,7 +31,10 @@ void PreviousVersion::recognise(
     std::vector<FoundEntry *> newcomers, unchanged;
     size_t others = 0; // files whose old content isn't here
     for (FoundEntry &entry : folder.entries) {
-        const ItemRecord *before = siblings.take(entry);
+        const ItemRecord *moved = m_places.ofNumberedFolder(entry, folder);
+        if (moved)
+            siblings.leaveOut(*moved);
+        const ItemRecord *before = moved ? moved : siblings.take(entry);
         if (!before) {
             newcomers.push_back(&entry);
             continue;

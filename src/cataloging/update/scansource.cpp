@@ -1,12 +1,23 @@
 #include "cataloging/update/scansource.h"
 
 #include "cataloging/request/catalogingprefs.h"
+#include "core/base/bytes.h"
+#include "core/files/checksum.h"
 #include "core/files/fileengine.h"
 #include "platform/volumes.h"
 
 #include <QFileInfo>
 #include <algorithm>
 #include <thread>
+
+// Other file systems, such as FAT and those of servers, may give out new numbers whenever they are mounted.
+static bool hasLastingInodes(const QString &volumePath)
+{
+    static const QStringList fileSystems = {
+        "ext2", "ext3", "ext4", "xfs", "btrfs", "f2fs", "zfs", "bcachefs", "ntfs3", "hfsplus", "apfs"};
+    const std::optional<platform::Volume> volume = platform::volumeOf(volumePath);
+    return volume && fileSystems.contains(volume->fileSystem);
+}
 
 ScanSource::ScanSource(const catSettingsBlock &request)
     : settings(request)
@@ -15,6 +26,7 @@ ScanSource::ScanSource(const catSettingsBlock &request)
     , opensCdrImages(Prefs::cdrDiskImages.get())
     , path(fileSystemPath(QFileInfo(request.sourcePath).canonicalFilePath()))
     , root(request.sourceFile)
+    , keepsInodes(hasLastingInodes(request.volumePath))
 {
 }
 
@@ -22,6 +34,14 @@ bool ScanSource::isStillThere() const
 {
     platform::FileId now;
     return platform::currentFileId(path, &now) == 0 && now.sameFile(root) && now.mount == root.mount;
+}
+
+// The file system gives the inode number of a deleted folder to a new one, so the exact creation date counts,
+// too.
+quint32 ScanSource::folderNumber(quint64 inode, qint64 birth) const
+{
+    return keepsInodes && birth ? crc32withInitialCrc32(ByteWriter().u64(inode).u64(quint64(birth)).result())
+                                : 0;
 }
 
 unsigned ScanSource::threads() const

@@ -20,10 +20,13 @@ struct ScanSource {
     bool opensCdrImages; // drawings can have the same suffix
     QByteArray path; // with links resolved
     platform::FileId root;
+    bool keepsInodes; // a file or folder has the same inode number as long as it exists
     LocalMinutes minutes;
 
     // After an unmount, the mount point still exists, but it is a different folder.
     bool isStillThere() const;
+    // See catalog/records/foldernumber.h. `birth` is in nanoseconds since 1970.
+    quint32 folderNumber(quint64 inode, qint64 birth) const;
     unsigned threads() const; // how many threads read folders at once
     bool opensFoldersAt(quint32 level) const;
     bool opensArchivesAt(quint32 level) const;

@@ -161,6 +161,7 @@ bool Recorder::caAddFolder()
     if (m_entry.isMountPoint)
         return true;
 
+    m_found.record.creator = m_source.folderNumber(m_entry.inode, m_entry.ownBirth);
     if (isPackage && isSparseBundleName(m_entry.name))
         recordSparseBundle();
     if (m_found.archiveKind != ArchiveKind::None)

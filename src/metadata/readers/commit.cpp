@@ -48,6 +48,7 @@ int commitItem(ItemRecord record, const ReaderResult &found, CatalogBuild &build
     if (found.isDocument) {
         record.flags = (record.flags & ~ItemFlag::Folder) | ItemFlag::HasMetadata;
         record.setSize(found.documentSize);
+        record.creator = 0; // it was the folder's number
     }
 
     if (build.blocks && build.blockError == 0) {
