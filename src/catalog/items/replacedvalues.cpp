@@ -169,13 +169,24 @@ std::shared_ptr<const ReplacedValues::Values> ReplacedValues::shared(Values valu
     return m_recent.emplaceBack(std::make_shared<const Values>(std::move(values)));
 }
 
+// A photo from digiKam has its keywords in up to ten lists.
+static qint64 memoryOf(const QMap<QString, ListChange> &lists)
+{
+    qint64 memory = 0;
+    for (const ListChange &list : lists) {
+        for (const QString &word : list.former)
+            memory += qint64(sizeof(QString)) + word.size() * qint64(sizeof(QChar));
+    }
+    return memory;
+}
+
 qint64 ReplacedValues::memory() const
 {
     qint64 memory = m_items.memory() + m_replaced.size() * qint64(sizeof(OfItem));
     const Values *last = nullptr;
     for (const OfItem &replaced : m_replaced) {
         if (const Values *values = replaced.values.get(); std::exchange(last, values) != values)
-            memory += qint64(sizeof(Values));
+            memory += qint64(sizeof(Values)) + memoryOf(values->former.listsInFile);
         for (const FormerFile &file : replaced.files)
             memory += qint64(sizeof(FormerFile)) + file.difference.size();
     }
