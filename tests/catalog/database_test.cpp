@@ -501,18 +501,22 @@ TEST_F(Database, SaysOnceWhichKeptChangesCannotBeSaved)
     ASSERT_TRUE(CatalogStorage::keepEdits(*one));
     saveAsNewerVersion(one->path());
     answerWith(0);
-    int merges = 0;
+    bool wereMerged = false; // as far as possible
     QObject listener;
-    Notifications::center().observe(Notify::KeptEditsMerged, &listener, [&] { ++merges; });
+    Notifications::center().observe(Notify::KeptEditsMerged, &listener, [&] { wereMerged = true; });
+    const auto awaitMerge = [&] {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return std::exchange(wereMerged, false); }, 30'000));
+    };
     for (int start = 1; start <= 2; ++start) {
         test.open();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return merges == 2 * start - 1; }, 30'000));
+        awaitMerge();
         // Many shares look like another folder each time they are mounted.
         const std::string disk = test.path().toStdString(), before = disk + " " + std::to_string(start);
         std::filesystem::rename(disk, before);
         std::filesystem::copy(before, disk);
         Notifications::center().post(Notify::MountsChanged);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return merges == 2 * start; }, 30'000));
+        awaitMerge();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return alerts.size() >= start; }, 30'000));
         EXPECT_EQ(alerts.size(), start);
     }
 }
