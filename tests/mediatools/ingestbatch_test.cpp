@@ -186,8 +186,9 @@ TEST_F(IngestBatches, RememberEachImportedFile)
     IngestFile older = all[0], newer = all[2];
     older.created = QDateTime({2020, 1, 1}, {12, 0}, Qt::UTC);
     newer.created = older.created.addDays(2);
-    EXPECT_FALSE(ImportedFiles::of(card).isNew(newer)); // nothing has been imported yet
+    EXPECT_TRUE(ImportedFiles::of(card).isNew(older)); // nothing has been imported yet
     rememberDownloadFrom(card, older.created.addDays(1));
+    EXPECT_FALSE(ImportedFiles::of(card).isNew(older));
     for (int opening = 0; opening < 2; ++opening) {
         ImportedFiles::beginList(card, {older, newer});
         const ImportedFiles known = ImportedFiles::of(card);

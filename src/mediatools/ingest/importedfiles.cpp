@@ -36,7 +36,8 @@ ImportedFiles ImportedFiles::of(const QString &identity)
 {
     ImportedFiles imported;
     QByteArray list;
-    imported.m_isThere = feLoadFile(pathOfList(identity), &list) == Result::Ok;
+    const bool isThere = feLoadFile(pathOfList(identity), &list) == Result::Ok;
+    imported.m_hasOnlyDate = !isThere && lastDownloadFrom(identity).isValid();
     for (ByteReader reader(list);
          reader.left() >= qsizetype(sizeof(quint64));) // a crash can leave half a key
         imported.m_keys.insert(reader.u64());
@@ -57,7 +58,7 @@ Result ImportedFiles::addKeys(const QString &identity, const QSet<quint64> &keys
     QSet<quint64> all = before.m_keys + keys;
     if (what == Adds::OldFiles)
         all.remove(oldFilesAreMissing);
-    else if (!before.m_isThere && lastDownloadFrom(identity).isValid())
+    else if (before.m_hasOnlyDate)
         all.insert(oldFilesAreMissing);
     ByteWriter writer;
     for (const quint64 key : std::as_const(all))
@@ -87,10 +88,10 @@ Result ImportedFiles::add(const QString &identity, const IngestFile &file)
 
 void ImportedFiles::beginList(const QString &identity, const QList<IngestFile> &allFiles)
 {
-    const QDateTime last = lastDownloadFrom(identity);
     const ImportedFiles imported = of(identity);
-    if (!last.isValid() || (imported.m_isThere && !imported.needsOldFiles()))
+    if (!imported.m_hasOnlyDate && !imported.needsOldFiles())
         return;
+    const QDateTime last = lastDownloadFrom(identity);
     QSet<quint64> keys;
     for (const IngestFile &file : allFiles) {
         if (file.bestDate() <= last)
@@ -101,5 +102,5 @@ void ImportedFiles::beginList(const QString &identity, const QList<IngestFile> &
 
 bool ImportedFiles::isNew(const IngestFile &file) const
 {
-    return m_isThere && !contains(file) && !m_keys.intersects(keysOf(file, oldByDate));
+    return !m_hasOnlyDate && !contains(file) && !m_keys.intersects(keysOf(file, oldByDate));
 }

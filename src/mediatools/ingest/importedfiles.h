@@ -19,7 +19,7 @@ public:
     bool needsOldFiles() const { return m_keys.contains(oldFilesAreMissing); }
 
     bool contains(const IngestFile &file) const { return m_keys.intersects(keysOf(file)); }
-    // If nothing was ever imported from a device, none of its files count as new.
+    // If nothing was ever imported from a device, such as a newly formatted card, all of its files are new.
     bool isNew(const IngestFile &file) const;
 
 private:
@@ -29,6 +29,6 @@ private:
     static QSet<quint64> keysOf(const IngestFile &file, const QString &kind = {});
     static Result addKeys(const QString &identity, const QSet<quint64> &keys, Adds what);
 
-    bool m_isThere = false;
+    bool m_hasOnlyDate = false; // an earlier version imported, and beginList() hasn't been called yet
     QSet<quint64> m_keys;
 };
