@@ -253,8 +253,8 @@ Result MetadataEdit::editValues()
         const MetadataField &label = *metadataField(StringType::Label);
         m_written.formerLabel = xmpGetLabel(m_meta).value_or(QString());
         setText(xmp, label, *m_change.label);
-        // digiKam reads this before the name, and knows only a few names.
-        if (m_meta.has(XmpSchema::digiKam, "ColorLabel"))
+        // digiKam reads this before the name, so it is written only if digiKam needs it.
+        if (m_meta.has(XmpSchema::digiKam, "ColorLabel") || digiKamNeedsNumberOf(*m_change.label))
             xmp.setValue(XmpSchema::digiKam, "ColorLabel", QString::number(digiKamLabel(*m_change.label)));
     }
     if (m_change.dateCreated)

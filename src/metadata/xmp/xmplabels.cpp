@@ -20,3 +20,9 @@ int digiKamLabel(const QString &name)
 {
     return int(labelsOfDigiKam().indexOf(name)) + 1;
 }
+
+bool digiKamNeedsNumberOf(const QString &name)
+{
+    static const QStringList understood = {"Red", "Yellow", "Green", "Blue", "Purple"};
+    return digiKamLabel(name) != 0 && !understood.contains(name);
+}

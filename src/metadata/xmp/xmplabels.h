@@ -6,3 +6,5 @@
 std::optional<QString> xmpGetLabel(const XmpMeta &meta);
 // The number of digiKam's label with this name, or 0.
 int digiKamLabel(const QString &name);
+// Whether digiKam has this label but doesn't understand its name in a photo.
+bool digiKamNeedsNumberOf(const QString &name);

@@ -140,14 +140,18 @@ TEST_F(MetadataWriterTest, AnEditReachesEveryListOfKeywords)
     EXPECT_EQ(
         ExifTool::singleton().value(path, "XMP-digiKam:TagsList"), "Places/Rome\nAC\\DC\nPlaces/Lindau");
 
+    const auto numberInDigiKam = [&] { return ExifTool::singleton().value(path, "XMP-digiKam:ColorLabel"); };
     ASSERT_EQ(writeMetadata(path, {.label = "Red"}).error, 0);
+    EXPECT_EQ(numberInDigiKam(), "") << "it understands the name";
+    ASSERT_EQ(writeMetadata(path, {.label = "Gray"}).error, 0);
+    EXPECT_EQ(numberInDigiKam(), "7");
     setTags(path, {"-XMP-xmp:Label=", "-XMP-digiKam:ColorLabel=2"});
     EXPECT_EQ(Cataloged(path).details.text(HelperDetail::Label), "Orange");
     const std::pair<const char *, const char *> labels[] = {
         {"Blue", "5"}, {"Orange", "2"}, {"Azure", "0"}, {"Gray", "7"}, {"None", "0"}};
     for (const auto &[label, number] : labels) {
         ASSERT_EQ(writeMetadata(path, {.label = label}).error, 0);
-        EXPECT_EQ(ExifTool::singleton().value(path, "XMP-digiKam:ColorLabel"), number) << label;
+        EXPECT_EQ(numberInDigiKam(), number) << label;
     }
 }
 
