@@ -1,6 +1,7 @@
 #include "app/scriptobjects.h"
 
 #include "catalog/entries/itempaths.h"
+#include "catalog/items/containers.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/items/itemsetters.h"
@@ -244,7 +245,7 @@ std::optional<QStringList> elementsOf(const QString &uniqueID, const QString &ke
         return item->isCatalog() ? allFilesOfCatalog(item->catalogID(), page)
                                  : uniqueIDs(item->allFiles(), page);
     if (key == "subNodes")
-        return uniqueIDs(item->subNodes(), page);
+        return uniqueIDs(contentsOf(*item), page);
     if (key == "Annotations")
         return annotationsOf(*item, page);
     return {};

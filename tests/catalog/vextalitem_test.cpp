@@ -4,6 +4,7 @@
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/hooks/metadatatool.h"
+#include "catalog/items/containers.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogdata.h"
 #include "core/preferences/preferences.h"
@@ -94,15 +95,16 @@ TEST_F(Items, OwnTheirChildrenButNotTheirParent)
     EXPECT_EQ(children[0]->parentToken(), at("A")->token());
 }
 
-TEST_F(Items, FoldersOnlyAndAllChildrenShareOneCache)
+TEST_F(Items, KnowTheirContentsWhateverTheyHaveLoadedBefore)
 {
     EXPECT_EQ(namesOf(disk->subNodesFoldersOnly()), QStringList{"A"});
-    EXPECT_EQ(namesOf(disk->subNodes()), QStringList{"A"});
-    EXPECT_EQ(namesOf(disk->reloadSubNodes()), QStringList({"top.jpg", "A"}));
+    EXPECT_EQ(namesOf(disk->subNodes()), QStringList({"top.jpg", "A"}));
     EXPECT_TRUE(at("A")->containsFolders());
     EXPECT_FALSE(at("A/B")->containsFolders());
     EXPECT_EQ(namesOf(at("A")->allFiles()), QStringList({"img2", "img10", "deep.txt", "photo.XMP"}));
     EXPECT_EQ(disk->allFiles().size(), 5);
+    addFile(CatalogList::singleton().find(disk->itemID()), "", "new.jpg", 1);
+    EXPECT_EQ(namesOf(contentsOf(*disk)), QStringList({"top.jpg", "A", "new.jpg"}));
 }
 
 TEST_F(Items, HaveNoChildrenUntilTheDatabaseIsLoaded)

@@ -43,6 +43,28 @@ TEST(Slides, AreThePhotosInTheSelectionEachOnce)
     EXPECT_EQ(slides.size(), 3);
 }
 
+namespace {
+struct Album : VextalItem {
+    using VextalItem::VextalItem;
+    std::optional<ItemList> loadSubNodes() override { return photos; }
+    static inline ItemList photos;
+};
+}
+
+TEST(Slides, AreThePhotosThatAnAlbumHasNow)
+{
+    VextalItem::registerKind(ItemClass::Album, [](const pmrToken &token, const ItemRef &parent) -> ItemRef {
+        return std::make_shared<Album>(token, parent);
+    });
+    const ItemRef album = VextalItem::itemWithPMRToken({ItemClass::Album, 1, 0});
+    for (const char *photo : {"/1.jpg", "/2.jpg"}) {
+        Album::photos << VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(photo));
+        EXPECT_EQ(slidesOf({album}).size(), Album::photos.size());
+    }
+    Album::photos.clear();
+    VextalItem::registerKind(ItemClass::Album, nullptr);
+}
+
 class SlideShow : public testing::Test {
 protected:
     ~SlideShow() override { delete m_show; }

@@ -8,3 +8,9 @@ inline bool isContainer(const VextalItem &item)
 {
     return item.canExpand() && (item.itemIsFolder() || !item.isCatalogItem());
 }
+
+// What the container has in it now, whereas its subNodes() may be outdated. These items have no parent().
+inline ItemList contentsOf(const VextalItem &container)
+{
+    return container.copyWithParent({})->subNodes();
+}

@@ -148,11 +148,11 @@ public:
     void setParent(const ItemRef &parent) { m_parent = parent; }
     bool isContainedInItem(const VextalItem &catalog) const;
 
-    // Children. They are loaded when first needed and then kept. Items don't notice changes, so whoever shows
-    // the children must remove them when they are out of date.
+    // Children, for views. They are loaded when first needed and then kept. Items don't notice changes, so
+    // whoever shows the children must remove them when they are out of date. Everything else, such as
+    // commands and exports, uses contentsOf() (catalog/items/containers.h).
     ItemList subNodes();
-    // Uses the same cache as subNodes(), so the first call decides what both return.
-    ItemList subNodesFoldersOnly();
+    ItemList subNodesFoldersOnly(); // doesn't keep what it reads from a catalog
     ItemRef subNodeAtIndex(qsizetype index);
     bool subNodesLoaded() const { return bool(m_subNodes); }
     void setSubNodes(ItemList children);

@@ -146,8 +146,8 @@ ItemList VextalItem::subNodes()
 
 ItemList VextalItem::subNodesFoldersOnly()
 {
-    if (!m_subNodes && (isCatalog() || isCatalogItem()) && databaseIsLoaded())
-        setSubNodes(loadItemsOfCatalog(shared_from_this(), true));
+    if ((isCatalog() || isCatalogItem()) && databaseIsLoaded())
+        return loadItemsOfCatalog(shared_from_this(), true);
     return subNodes();
 }
 

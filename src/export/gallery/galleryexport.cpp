@@ -1,5 +1,6 @@
 #include "export/gallery/galleryexport.h"
 
+#include "catalog/items/containers.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/itemsorting.h"
 #include "catalog/items/realitem.h"
@@ -77,7 +78,7 @@ GalleryItems GalleryExport::itemsOf(const ItemRef &container)
     ItemList shown;
     const bool isListed = RunLoop::onMain(
         [&] {
-            for (const ItemRef &item : container->subNodes()) {
+            for (const ItemRef &item : contentsOf(*container)) {
                 const pmrToken real = item->realToken();
                 shown << (real.theClass == ItemClass::Item ? VextalItem::itemWithPMRToken(real) : item);
                 if (RealItem(*item).hasCatalog())

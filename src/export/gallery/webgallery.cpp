@@ -98,8 +98,7 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
     GalleryFailures failures;
     const TargetFolder target(folder);
     quint32 updated = 0;
-    for (const ItemRef &each : containers) {
-        const ItemRef container = each->copyWithParent({});
+    for (const ItemRef &container : containers) {
         const QString name = container->name();
         GallerySettings own = settings;
         if (own.name.isEmpty())

@@ -1,6 +1,6 @@
 #include "export/lists/listsource.h"
 
-#include "catalog/items/vextalitem.h"
+#include "catalog/items/containers.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/storage/cataloglist.h"
@@ -13,9 +13,8 @@ bool ListSteps::next()
 }
 
 ListMembers::ListMembers(const ItemRef &collection)
-    : m_collection(collection->copyWithParent({}))
-    , m_name(m_collection->name())
-    , m_items(m_collection->subNodes())
+    : m_name(collection->name())
+    , m_items(contentsOf(*collection))
 {
     for (const ItemRef &item : m_items) {
         const quint32 id = item->catalogID();

@@ -46,7 +46,6 @@ public:
     bool forEach(ListOutcome &outcome, const std::function<bool(VextalItem &item)> &use) const;
 
 private:
-    const ItemRef m_collection; // a copy of our own, because children loaded earlier may be outdated
     const QString m_name;
     const ItemList m_items;
     QHash<quint32, UpdateMark> m_marks; // of the items' catalogs

@@ -1,6 +1,7 @@
 #include "export/windows/sheetcommands.h"
 
 #include "catalog/entries/missingfiles.h"
+#include "catalog/items/containers.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "controls/commands/windowcontrollerprotocol.h"
@@ -24,8 +25,7 @@ void showMovieContactSheetForItems(const ItemList &movies, QWidget *parent)
         return QApplication::beep();
     const VextalItem &first = *movies.first();
     if (const QString path = first.currentPath(true); !feFileExists(path))
-        return ioErrorNameRef(
-            Text::ToFindOriginal, whyNotFound(path, first.realToken().catID), first.name());
+        return ioErrorNameRef(Text::ToFindOriginal, whyNotFound(path, first.realToken().catID), first.name());
     QSRMovieContactSheet dialog(movies, parent);
     if (!askAbout(movies, dialog))
         return;
@@ -41,14 +41,11 @@ void movieContactSheet(const ItemRequest &request)
 }
 
 struct PhotosForSheet {
-    ItemList items;
-    QString title;
-};
+    ItemRef container; // gives the sheet its title; null if there is nothing
+    ItemList chosen; // if empty, everything in the container
 
-PhotosForSheet childrenOf(const ItemRef &container)
-{
-    return container ? PhotosForSheet{container->subNodes(), container->name()} : PhotosForSheet();
-}
+    ItemList items() const { return container && chosen.isEmpty() ? contentsOf(*container) : chosen; }
+};
 
 ItemRef shownRootOf(const ItemRequest &request)
 {
@@ -67,23 +64,28 @@ PhotosForSheet photosForSheet(const ItemRequest &request)
 {
     const ItemRef root = shownRootOf(request);
     if (request.items.isEmpty())
-        return childrenOf(root);
+        return {root};
     const ItemRef &first = request.items.first();
     if (!isInsideCatalog(first))
-        return childrenOf(first->canExpand() ? first : root);
-    if (request.items.size() > 1 && std::ranges::all_of(request.items, isInsideCatalog))
-        return {request.items, (root ? root : first->parentInScope())->name()};
-    return childrenOf(root ? root : first->parentInScope());
+        return {first->canExpand() ? first : root};
+    const ItemRef container = root ? root : first->parentInScope();
+    if (container && request.items.size() > 1 && std::ranges::all_of(request.items, isInsideCatalog))
+        return {container, request.items};
+    // People can open the menu of a folder in the library while the window shows another one.
+    const bool isElsewhere = first->canExpand() && first->parent() != root;
+    return {isElsewhere ? first : container};
 }
 
 void photoContactSheet(const ItemRequest &request)
 {
     const PhotosForSheet photos = photosForSheet(request);
-    if (photos.items.isEmpty())
+    const ItemList items = photos.items();
+    if (items.isEmpty())
         return QApplication::beep();
-    KVPhotoContactSheet dialog(photos.items, photos.title, request.window.widget);
-    if (askAbout(photos.items, dialog))
-        PhotoSheet(photos.items, photos.title).writeContactSheetToFile(dialog.file());
+    const QString title = photos.container->name();
+    KVPhotoContactSheet dialog(items, title, request.window.widget);
+    if (askAbout(items, dialog))
+        PhotoSheet(items, title).writeContactSheetToFile(dialog.file());
 }
 
 bool mayBeOnSheet(const VextalItem &item)
@@ -94,7 +96,10 @@ bool mayBeOnSheet(const VextalItem &item)
 void describePhotoSheet(const ItemRequest &request, CommandState &state)
 {
     const std::span<const ItemRef> sample = request.sample();
-    state.enabled = !photosForSheet({ItemList(sample.begin(), sample.end()), request.window}).items.isEmpty();
+    const PhotosForSheet photos = photosForSheet({ItemList(sample.begin(), sample.end()), request.window});
+    // Reading a long list again would delay every menu, and the window has just read what it shows.
+    const bool isShown = photos.container && photos.container == shownRootOf(request);
+    state.enabled = !(isShown ? photos.container->subNodes() : photos.items()).isEmpty();
 }
 
 const ItemCommand sheetRows[] = {

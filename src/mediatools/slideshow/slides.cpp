@@ -22,7 +22,7 @@ ItemList slidesOf(const ItemList &chosen)
 {
     ItemList all;
     for (const ItemRef &item : chosen)
-        all += item->isAlbum() ? item->subNodes() : isContainer(*item) ? item->allFiles() : ItemList{item};
+        all += item->isAlbum() ? contentsOf(*item) : isContainer(*item) ? item->allFiles() : ItemList{item};
     std::vector<quint8> isSlide(size_t(all.size()));
     runInStretches(isSlide.size(), [&](size_t, size_t begin, size_t end) {
         const ManyItemReads reads;

@@ -1,5 +1,8 @@
 #include "catalog/fixtures/samplelibrary.h"
+#include "catalog/storage/cataloglist.h"
+#include "controls/commands/itemcommands.h"
 #include "export/windows/photosheetdialog.h"
+#include "export/windows/sheetcommands.h"
 #include "export/windows/sheetprefs.h"
 #include "support/alertanswers.h"
 #include "support/dialogs.h"
@@ -82,4 +85,27 @@ TEST_F(PhotoSheets, ShowTheChosenDetails)
     prefer(Prefs::photoSheetOnlyThumbnails, false);
     sheet.applySettings();
     EXPECT_EQ(view.itemCount(), 50);
+}
+
+TEST_F(PhotoSheets, ShowWhatTheirFolderContainsNow)
+{
+    const ItemCommandRows rows(sheetCommands());
+    const auto photosOnSheetOf = [](const ItemRef &folder) {
+        int shown = 0;
+        inNextDialog([&](QWidget &dialog) {
+            for (const QWidget *part : dialog.findChildren<QWidget *>()) {
+                if (const auto *view = dynamic_cast<const QSRIconView *>(part))
+                    shown = view->itemCount();
+            }
+            dialog.close();
+        });
+        itemCommandNamed("photoContactSheet")->run({{folder}, {}});
+        return shown;
+    };
+    EXPECT_EQ(disk->subNodes().size(), 50); // the library keeps these
+    addFile(CatalogList::singleton().find(disk->itemID()), "", "new.jpg", 1);
+    EXPECT_EQ(photosOnSheetOf(disk), 51);
+
+    const ItemRef trip = library.add("Trip", {{"1.jpg"}, {"Rome/2.jpg"}, {"Rome/3.jpg"}, {"Rome/4.jpg"}});
+    EXPECT_EQ(photosOnSheetOf(trip->subNodesFoldersOnly().first()), 3);
 }
