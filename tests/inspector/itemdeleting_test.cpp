@@ -91,7 +91,7 @@ TEST_F(Deleting, FilesInArchivesStayInTheCatalogBecauseTheyCannotGoToTheTrash)
     EXPECT_TRUE(alerts.shown.isEmpty());
     disk.isMounted = true;
     EXPECT_EQ(hub.deleteItems(items({"x.zip/in.txt", "1.txt"}), true), 0);
-    EXPECT_THAT(question(), HasSubstr("Move '1.txt' from disk to the Trash? One file on disk"));
+    EXPECT_THAT(question(), HasSubstr("Move '1.txt' from the disk to the Trash? One file on disk"));
     EXPECT_THAT(disk.filesInCatalog(), testing::AllOf(Not(Contains("1.txt")), Contains("x.zip/in.txt")));
 }
 
