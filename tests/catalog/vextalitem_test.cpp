@@ -180,6 +180,7 @@ TEST_F(Items, TheNameDecidesWhichMetadataAFileAccepts)
         {"song.mp3", false, false, "FileSong"},
         {"song.wav", true, false, "FileSong"},
         {"notes.TXT", false, false, "FileText"},
+        {"old.txz", false, false, "FileArchive"},
         {"README", false, false, "FileGeneric"},
     };
     std::vector<SampleFile> files = {{"folder.jpg/inside.jpg"}};

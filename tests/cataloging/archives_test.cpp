@@ -152,6 +152,18 @@ TEST_F(Archives, BecomeFoldersWithTheirMembers)
     }
 }
 
+TEST_F(Archives, CompressedTarsAreListedButOtherCompressedFilesAreNot)
+{
+    const QStringList archives = {"a.tgz", "b.tar.gz", "c.TAR.BZ2", "d.1.tar.xz", "e.tar.zst", "f.txz"};
+    const QStringList files = {"g.gz", "h.star.gz", "i.tar.gz.sig", "tar.gz"};
+    for (const QString &name : archives + files)
+        bench.write(name, tarOf({{"m", "1"}}));
+    QStringList expected;
+    for (const QString &name : archives)
+        expected << name + '/' << name + "/m";
+    EXPECT_EQ(pathsOf(bench.catalog(request())), expected + files);
+}
+
 TEST_F(Archives, StayFilesIfTheSettingsSaySo)
 {
     for (const char *name : {"a.jar", "b.zip", "deep/c.zip", "d.tar", "e.cdr"})

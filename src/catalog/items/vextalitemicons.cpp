@@ -23,7 +23,7 @@ QHash<QString, QString> iconsBySuffix()
         {"FileText", "txt text md rtf doc docx odt pages tex log epub htm html indd"},
         {"FileTable", "csv tsv xls xlsx ods numbers"},
         {"FileSlides", "ppt pptx odp key"},
-        {"FileArchive", "zip tar gz tgz bz2 xz zst 7z rar sit sitx iso dmg img deb rpm"},
+        {"FileArchive", "iso dmg img deb rpm"},
         {"FileCode", "xml xmp json plist yaml yml c cpp h hpp py js ts sh css java rs go"},
         {"FilePhoto", "svg xcf"},
     };
@@ -43,6 +43,7 @@ QString iconOfFile(const QString &name)
         {FileKind::Movie, "FileMovie"},
         {FileKind::Song, "FileSong"},
         {FileKind::Font, "FileFont"},
+        {FileKind::Archive, "FileArchive"},
     };
     const quint32 kindsOfFile = fileKinds(name);
     for (const auto &[kind, icon] : kinds) {

@@ -35,7 +35,7 @@ constexpr KindSuffixes suffixTable[] = {
     {FileKind::Font, "ttf otf ttc dfont"},
     {FileKind::GoPro, "gpr"},
     {FileKind::Archive | FileKind::Zip, "zip"},
-    {FileKind::Archive, "cbz cbr ipa jar tar tgz tbz tbz2 txz gz bz2 xz zst 7z rar sit sitx"},
+    {FileKind::Archive, "cbz cbr ipa jar tar tgz tbz tbz2 txz tzst gz bz2 xz zst lz lzma z 7z rar sit sitx"},
     {FileKind::SearchedPhoto, "dpx fits"},
     {FileKind::SearchedMovie, "3gp dv mpv"},
 };

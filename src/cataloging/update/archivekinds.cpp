@@ -8,11 +8,13 @@ struct ArchiveFormat {
     ArchiveKind kind;
     const char *logLabel;
     bool catSettingsBlock::*isWanted;
-    QByteArrayList suffixes; // in lower or upper case
+    QByteArrayList suffixes; // also found in upper case
 };
 
 const ArchiveFormat archiveFormats[] = {
-    {ArchiveKind::Tar, "TAR Archive:", &catSettingsBlock::tarArchives, {"tar", "tgz"}},
+    {ArchiveKind::Tar, "TAR Archive:", &catSettingsBlock::tarArchives,
+        {"tar", "tar.gz", "tgz", "tar.bz2", "tbz", "tbz2", "tar.xz", "txz", "tar.zst", "tzst", "tar.lz",
+            "tar.lzma", "tar.Z"}},
     {ArchiveKind::Zip, "ZIP Archive:", &catSettingsBlock::zipArchives, {"zip", "cbz", "ipa", "jar"}},
     {ArchiveKind::Rar, "RAR Archive:", &catSettingsBlock::rarArchives, {"rar", "cbr"}},
     {ArchiveKind::StuffItX, "StuffIt Deluxe:", &catSettingsBlock::stuffItArchives, {"sitx"}},
@@ -20,18 +22,22 @@ const ArchiveFormat archiveFormats[] = {
     {ArchiveKind::DiskImage, "Mounting DMG:", &catSettingsBlock::diskImages,
         {"dmg", "img", "sparseimage", "sparsebundle", "iso", "cdr"}},
 };
+
+bool hasSuffix(QByteArrayView name, const QByteArray &suffix)
+{
+    const qsizetype dot = name.size() - suffix.size() - 1;
+    return dot >= 0 && name[dot] == '.' && (name.endsWith(suffix) || name.endsWith(suffix.toUpper()));
+}
 }
 
 ArchiveKind caIsArchiveFile(QByteArrayView name, const ScanSource &source)
 {
-    const qsizetype dot = name.lastIndexOf('.');
-    const QByteArray written = name.sliced(dot + 1).toByteArray(), suffix = written.toLower();
-    if (dot < 0 || (suffix == "jar" && !source.settings.jarIsZip)
-        || (suffix == "cdr" && !source.opensCdrImages))
+    if ((!source.settings.jarIsZip && hasSuffix(name, "jar"))
+        || (!source.opensCdrImages && hasSuffix(name, "cdr")))
         return ArchiveKind::None;
+    const auto isOfName = [name](const QByteArray &suffix) { return hasSuffix(name, suffix); };
     for (const ArchiveFormat &format : archiveFormats) {
-        if (source.settings.*format.isWanted && format.suffixes.contains(suffix)
-            && (written == suffix || written == suffix.toUpper())
+        if (source.settings.*format.isWanted && std::ranges::any_of(format.suffixes, isOfName)
             && !source.database.dbSettingsIgnoreMetadataFileName(fileNameText(name.toByteArray())))
             return format.kind;
     }
