@@ -13,10 +13,12 @@
 #include <poppler-page.h>
 
 // The words of each page.
-static QList<QStringList> printed(const QTreeView &list, int fromPage = 0, int toPage = 0)
+static QList<QStringList> printed(const QTreeView &list, int fromPage = 0, int toPage = 0,
+    QPageLayout::Orientation orientation = QPageLayout::Portrait)
 {
     const QTemporaryDir folder;
     QPrinter printer(QPrinter::HighResolution);
+    printer.setPageOrientation(orientation);
     printer.setOutputFileName(folder.filePath("list.pdf"));
     printer.setFromTo(fromPage, toPage);
     EXPECT_EQ(printTable(list, "Holidays", printer), Result::Ok);
@@ -70,6 +72,21 @@ TEST(TablePrinting, PrintsEveryShownRowOnce)
     }
     EXPECT_EQ(rows.join(' ').toStdString(), shown.join(' ').toStdString());
     EXPECT_EQ(printed(list, 2, 2), pages.mid(1, 1));
+}
+
+TEST(TablePrinting, ColumnsWithoutRoomAreNamed)
+{
+    QTreeWidget list;
+    list.setHeaderLabels({"Name", "Empty", "Path", "Place", "Comment"});
+    for (int column = 0; column < list.columnCount(); ++column)
+        list.setColumnWidth(column, 400);
+    auto *row = new QTreeWidgetItem(&list, {"disk", "", "a", "b", "c"});
+    EXPECT_EQ(printed(list).first().join(' '), "Holidays 1 Name Path Place Comment disk a b c");
+
+    for (int column = 2; column < list.columnCount(); ++column)
+        row->setText(column, QString(200, 'x'));
+    EXPECT_TRUE(printed(list).first().join(' ').startsWith("Holidays (no room for: Comment) 1 Name Path"));
+    EXPECT_TRUE(printed(list, 0, 0, QPageLayout::Landscape).first().join(' ').startsWith("Holidays 1 Name"));
 }
 
 TEST(Printing, AFileIsCompleteOrUnchanged)

@@ -1,5 +1,6 @@
 #include "controls/dialogs/tableprinting.h"
 
+#include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/printing.h"
 
 #include <QHeaderView>
@@ -8,8 +9,8 @@
 #include <QStyledItemDelegate>
 #include <QTreeView>
 
-// Width on the screen; text in a wider table would be too small on paper.
-static constexpr int widestTable = 1200;
+// How many pixels of the screen fit into a millimeter of paper. With more, text would be too small.
+static constexpr double densestPrint = 5.8;
 static constexpr int narrowestPage = 700;
 static constexpr int cellMargin = 4;
 
@@ -21,18 +22,30 @@ public:
     Result print();
 
 private:
+    struct Column {
+        int number = 0; // in the model
+        int width = 0;
+        QString header;
+    };
+
     void chooseColumns();
+    void narrowColumns(int widest);
+    void leaveOutColumnsBeyond(int widest);
+    int topOfRows() const { return 2 * m_lineHeight + cellMargin; }
+    int rowsOnPage(int width) const;
+    int indentOf(const QModelIndex &cell) const;
+    QString textOf(const QModelIndex &cell) const;
     void drawHeading(int page);
     void drawRow(const QModelIndex &row, int y);
     void drawText(const QRect &cell, const QString &text, Qt::Alignment alignment);
 
     const QTreeView &m_list;
-    const QString m_title;
+    QString m_title;
     QPrinter &m_printer;
     const PrintedRows &m_rows;
     QPainter m_painter;
     const int m_lineHeight, m_rowHeight;
-    QList<int> m_columns;
+    QList<Column> m_columns;
     int m_width = 0;
 };
 }
@@ -56,12 +69,80 @@ void TablePrinter::chooseColumns()
         const int column = header.logicalIndex(place);
         if (header.isSectionHidden(column))
             continue;
-        if (!m_columns.isEmpty() && m_width + header.sectionSize(column) > widestTable)
-            break;
-        m_columns.append(column);
+        m_columns.append({column, header.sectionSize(column),
+            m_list.model()->headerData(column, Qt::Horizontal).toString()});
         m_width += header.sectionSize(column);
     }
-    m_width = std::clamp(m_width, narrowestPage, widestTable);
+    const int widest = std::max(narrowestPage, int(m_printer.widthMM() * densestPrint));
+    if (m_width > widest && m_columns.size() > 1)
+        narrowColumns(widest);
+    leaveOutColumnsBeyond(widest);
+    m_width = std::clamp(m_width, narrowestPage, widest);
+}
+
+// Makes each column as narrow as its printed texts allow and leaves out the empty ones.
+void TablePrinter::narrowColumns(int widest)
+{
+    QFont bold = m_list.font();
+    bold.setBold(true);
+    const QFontMetrics metrics(bold);
+    const auto widthFor = [&](const QString &text) {
+        return text.isEmpty() ? 0 : metrics.horizontalAdvance(text.simplified()) + 3 * cellMargin;
+    };
+    QList<int> needed(m_columns.size());
+    qint64 left = m_printer.toPage() ? qint64(m_printer.toPage()) * rowsOnPage(widest) : LLONG_MAX;
+    for (QModelIndex row = m_list.model()->index(0, 0, m_list.rootIndex()); row.isValid() && left > 0;
+         row = m_list.indexBelow(row), --left) {
+        for (qsizetype place = 0; place < m_columns.size(); ++place) {
+            const QModelIndex cell = row.siblingAtColumn(m_columns[place].number);
+            if (needed[place] < m_columns[place].width)
+                needed[place] = std::max(needed[place], indentOf(cell) + widthFor(textOf(cell)));
+        }
+    }
+    QList<Column> filled;
+    for (qsizetype place = 0; place < m_columns.size(); ++place) {
+        Column column = m_columns[place];
+        column.width = std::min(column.width, std::max(needed[place], widthFor(column.header)));
+        if (needed[place] > 0)
+            filled.append(column);
+    }
+    m_columns = filled;
+}
+
+void TablePrinter::leaveOutColumnsBeyond(int widest)
+{
+    QStringList missing;
+    m_width = 0;
+    for (const Column &column : m_columns) {
+        if (!missing.isEmpty() || (m_width > 0 && m_width + column.width > widest))
+            missing.append(column.header);
+        else
+            m_width += column.width;
+    }
+    m_columns.resize(m_columns.size() - missing.size());
+    if (!missing.isEmpty())
+        m_title = Text::TitleWithoutColumns(m_title, missing.join(", "));
+}
+
+int TablePrinter::rowsOnPage(int width) const
+{
+    const double height = double(m_printer.height()) * width / m_printer.width();
+    return std::max(1, int(height - topOfRows()) / m_rowHeight);
+}
+
+int TablePrinter::indentOf(const QModelIndex &cell) const
+{
+    int indent = 0;
+    for (QModelIndex above = cell.parent(); cell.column() == 0 && above != m_list.rootIndex();
+         above = above.parent())
+        indent += m_list.indentation();
+    return indent;
+}
+
+QString TablePrinter::textOf(const QModelIndex &cell) const
+{
+    const auto *delegate = qobject_cast<QStyledItemDelegate *>(m_list.itemDelegateForIndex(cell));
+    return delegate ? delegate->displayText(cell.data(), {}) : cell.data().toString();
 }
 
 void TablePrinter::drawText(const QRect &cell, const QString &text, Qt::Alignment alignment)
@@ -81,10 +162,9 @@ void TablePrinter::drawHeading(int page)
     drawText({0, 0, m_width * 9 / 10, m_lineHeight}, m_title, Qt::AlignLeft);
     drawText({0, 0, m_width, m_lineHeight}, QString::number(page), Qt::AlignRight);
     int x = 0;
-    for (const int column : m_list.isHeaderHidden() ? QList<int>() : m_columns) {
-        drawText({x, m_lineHeight, m_list.columnWidth(column), m_lineHeight},
-            m_list.model()->headerData(column, Qt::Horizontal).toString(), Qt::AlignLeft);
-        x += m_list.columnWidth(column);
+    for (const Column &column : m_list.isHeaderHidden() ? QList<Column>() : m_columns) {
+        drawText({x, m_lineHeight, column.width, m_lineHeight}, column.header, Qt::AlignLeft);
+        x += column.width;
     }
     m_painter.drawLine(0, 2 * m_lineHeight, m_width, 2 * m_lineHeight);
     m_painter.setFont(font);
@@ -97,16 +177,11 @@ void TablePrinter::drawRow(const QModelIndex &row, int y)
         m_rows.draw(m_painter, {0, y, m_width, m_rowHeight}, row);
         return m_painter.restore();
     }
-    int indent = 0;
-    for (QModelIndex above = row.parent(); above != m_list.rootIndex(); above = above.parent())
-        indent += m_list.indentation();
     int x = 0;
-    for (const int column : m_columns) {
-        const QModelIndex cell = row.siblingAtColumn(column);
-        const auto *delegate = qobject_cast<QStyledItemDelegate *>(m_list.itemDelegateForIndex(cell));
-        const QString text = delegate ? delegate->displayText(cell.data(), {}) : cell.data().toString();
-        const QRect area(x, y, m_columns.size() == 1 ? m_width : m_list.columnWidth(column), m_rowHeight);
-        drawText(area.adjusted(column == 0 ? indent : 0, 0, 0, 0), text, Qt::AlignLeft);
+    for (const Column &column : m_columns) {
+        const QModelIndex cell = row.siblingAtColumn(column.number);
+        const QRect area(x, y, m_columns.size() == 1 ? m_width : column.width, m_rowHeight);
+        drawText(area.adjusted(indentOf(cell), 0, 0, 0), textOf(cell), Qt::AlignLeft);
         x += area.width();
     }
 }
@@ -118,8 +193,7 @@ Result TablePrinter::print()
     const double scale = double(m_printer.width()) / m_width;
     m_painter.scale(scale, scale);
     m_painter.setPen(QPen(Qt::black, 0.5));
-    const int top = 2 * m_lineHeight + cellMargin;
-    const int rowsOnPage = std::max(1, int(m_printer.height() / scale - top) / m_rowHeight);
+    const int rowsOnEach = rowsOnPage(m_width);
     const int firstPage = std::max(1, m_printer.fromPage());
     const int lastPage = m_printer.toPage() ? m_printer.toPage() : INT_MAX;
 
@@ -129,9 +203,9 @@ Result TablePrinter::print()
             return Result::Failed;
         if (page >= firstPage)
             drawHeading(page);
-        for (int line = 0; row.isValid() && line < rowsOnPage; ++line, row = m_list.indexBelow(row)) {
+        for (int line = 0; row.isValid() && line < rowsOnEach; ++line, row = m_list.indexBelow(row)) {
             if (page >= firstPage)
-                drawRow(row, top + line * m_rowHeight);
+                drawRow(row, topOfRows() + line * m_rowHeight);
         }
     }
     return m_painter.end() ? Result::Ok : Result::Failed;
