@@ -117,6 +117,7 @@ private:
     void updateFindEditorButtons();
     void toggleEditorOfRoot();
     void openFindEditorOfFoundItems();
+    void closeFindEditor();
     void saveCurrentQuery();
     void showRestoredConditions();
     void buttonHitFind();
@@ -147,6 +148,8 @@ private:
     bool m_sourceHadFocusLast = false;
     bool m_sourceWasActive = false; // whether the source list was active when the focus last moved
     FindState m_findState = FindState::Idle;
+    FindState m_stateBeforeEditor = FindState::Idle;
+    bool m_leftItemsForEditor = false; // the editor is open, and other items were shown before
     bool m_hasNewConditions = false; // changed since the smart folder was last searched
     EmptyState m_refusal; // why the last search couldn't run; no title if it could
     QString m_searchedWords; // null if the last search wasn't for words

@@ -3,6 +3,7 @@
 #include "browser/itemwindow/contentpane.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/mainwindowcontroller.h"
+#include "browser/navigation/history.h"
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/commands.h"
@@ -69,20 +70,35 @@ void VXMainWindowController::openFindEditorOfFoundItems()
 {
     if (std::exchange(m_hitsAreOfSmartFolder, false))
         dbFoundItemsDeleteAll();
+    const ItemRef before = rootItem();
     switchToFoundItems(true);
     setFindEditorVisibility(true);
+    m_leftItemsForEditor = rootItem() != before;
+}
+
+// If people haven't searched for anything, they return to what they saw before.
+void VXMainWindowController::closeFindEditor()
+{
+    const bool returns = m_findState == FindState::NotYetSearched && m_leftItemsForEditor;
+    setFindEditorVisibility(false);
+    if (returns && navButtonController()->canGoBack())
+        navButtonController()->doNagivation(true);
+    else if (returns)
+        setNewRootItem(nullptr);
 }
 
 void VXMainWindowController::ShowFindEditor()
 {
     if (findEditorVisible())
-        return setFindEditorVisibility(false);
+        return closeFindEditor();
     openFindEditorOfFoundItems();
 }
 
 void VXMainWindowController::toggleEditorOfRoot()
 {
-    setFindEditorVisibility(!findEditorVisible());
+    if (findEditorVisible())
+        return closeFindEditor();
+    setFindEditorVisibility(true);
 }
 
 void VXMainWindowController::setFindEditorVisibility(bool visible)
@@ -92,7 +108,7 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
     if (visible) {
         const bool hasRun = showsSmartFolder() && m_findState == FindState::Searched;
         if (dbFoundItemsGetAmount() == 0 && m_findState != FindState::Searching && !hasRun)
-            m_findState = FindState::NotYetSearched;
+            m_stateBeforeEditor = std::exchange(m_findState, FindState::NotYetSearched);
         m_findEditor = new VXFindParamViewController(storedQuery().value_or(findDefaultQuery()));
         m_findEditor->buttonHitFind = [this] { buttonHitFind(); };
         m_findEditor->buttonHitSave = [this] { buttonHitSave(); };
@@ -123,7 +139,8 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
         if (m_findState == FindState::NotYetSearched || m_hasNewConditions)
             runSmartFolderSoon();
         if (m_findState == FindState::NotYetSearched)
-            m_findState = FindState::Idle;
+            m_findState = m_stateBeforeEditor;
+        m_leftItemsForEditor = false;
         if (m_findEditor->isAncestorOf(focusWidget()))
             itemView()->makeFirstResponder();
         m_findEditor = nullptr;

@@ -110,6 +110,26 @@ TEST_F(FindEditor, LeavesWithTheFoundItemsAndKeepsItsSearch)
     EXPECT_FALSE(window->findEditorVisible());
 }
 
+TEST_F(FindEditor, ReturnsToTheItemsOrResultsIfNothingWasSearched)
+{
+    toggle();
+    toggle();
+    EXPECT_EQ(emptyState(), "Choose a catalog");
+    show(disk);
+    toggle();
+    EXPECT_EQ(title(), "Found items");
+    toggle();
+    EXPECT_EQ(shown(), "hill.txt sea.txt");
+
+    window->mainWindowSearchForString("lake", true, true, false, 0);
+    const auto hasNoLake = [&] { return emptyState() == "Nothing was found for “lake”."; };
+    ASSERT_TRUE(eventually(hasNoLake));
+    toggle();
+    EXPECT_EQ(emptyState(), "Build a search");
+    toggle();
+    EXPECT_TRUE(hasNoLake());
+}
+
 TEST_F(FindEditor, UndoesEditsOfItemsOnlyWhileNoConditionHasChanged)
 {
     UndoManager::singleton().registerUndo(window.get(), "Removal of 147 Items", [] {});
