@@ -9,6 +9,7 @@
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/items/vextalitem.h"
 #include "cataloging/cataloging.texts.h"
+#include "cataloging/windows/windows.texts.h"
 #include "controls/commands/commands.h"
 #include "controls/lists/inlineeditor.h"
 #include "controls/look/announcement.h"
@@ -268,6 +269,12 @@ QString VXMainWindowController::itemCountText() const
     return state.isNull() ? count : state + "  " + count;
 }
 
+static bool asksForTextInFiles(const findQueryRecord &query)
+{
+    return std::ranges::any_of(
+        query.rows, [](const findQueryRow &row) { return row.kind == FindKind::Content; });
+}
+
 EmptyState VXMainWindowController::emptyStateOfFoundItems() const
 {
     const auto state = [](const QString &title, const QString &advice) {
@@ -292,6 +299,9 @@ EmptyState VXMainWindowController::emptyStateOfFoundItems() const
     if (m_findState == FindState::NoConditions && !storedQuery())
         return {"caution", Text::SmartFolderUnreadable(),
             Text::CatalogFileOutOfReach(rootItem()->currentPath(false))};
+    if (m_findState == FindState::Searched && m_lastQuery && asksForTextInFiles(*m_lastQuery)
+        && findLacksStoredText())
+        return state(Text::NothingFound(), Text::NoTextInCatalogs(Text::OptionTexts()));
     if (findEditorVisible())
         return state(Text::NothingFound(), Text::ChangeConditions());
     if (showsSmartFolder())

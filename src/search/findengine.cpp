@@ -23,6 +23,7 @@
 namespace {
 std::atomic<bool> isRunning = false;
 std::atomic<size_t> unreadCatalogs = 0;
+std::atomic<bool> lacksStoredText = false;
 
 class EngineSearches : public Searches {
 public:
@@ -132,6 +133,7 @@ void FindEngine::search(const findQueryRecord &query, FindTest &&test)
     constexpr size_t manyCatalogs = 3;
     waitForEnd(count, query.showProgress && (m_liveRun || (withItems && count >= manyCatalogs)));
     unreadCatalogs = m_run->unreadCatalogs();
+    lacksStoredText = m_run->foundNoStoredText();
     m_run.reset();
     m_liveRun.reset();
 }
@@ -282,6 +284,11 @@ bool findIsRunning()
 size_t findUnreadCatalogs()
 {
     return unreadCatalogs;
+}
+
+bool findLacksStoredText()
+{
+    return lacksStoredText;
 }
 
 void stopFinds()

@@ -22,6 +22,8 @@ int findByQuery(const findQueryRecord &query, bool showProgress);
 bool findIsRunning(); // any thread
 // How many catalogs the last search couldn't read, for example because the disk with the database is gone.
 size_t findUnreadCatalogs();
+// True if no catalog that the last search has read holds text from files.
+bool findLacksStoredText();
 void stopFinds(); // also cancels waiting searches; returns when nothing is being searched
 
 // For other code that fills the list or reads all catalogs. No search can start while one of these exists.

@@ -83,6 +83,11 @@ size_t FindRun::unreadCatalogs() const
     return m_unread;
 }
 
+bool FindRun::foundNoStoredText() const
+{
+    return m_withItems && !m_cancelled && !m_sawText;
+}
+
 FindRun::Stretch FindRun::takeStretch()
 {
     if (m_open.empty())
@@ -133,17 +138,21 @@ FoundPart FindRun::search(const Stretch &stretch) const
     FindItem item(catalog.contents);
     FoundPart found;
     quint64 left = stretchLength;
+    quint32 flags = 0;
     auto place = blocks.placeOf(stretch.number * stretchLength * sizeof(ItemRecord));
     for (; left > 0 && !blocks.atEnd(place); place = blocks.nextBlock(place)) {
         const QByteArray &bytes = blocks.block(place).bytes;
         const auto *record = reinterpret_cast<const ItemRecord *>(bytes.constData() + place.offset);
         const auto *end = reinterpret_cast<const ItemRecord *>(bytes.constData() + bytes.size());
         for (; left > 0 && record < end && !m_cancelled; ++record, --left) {
+            flags |= record->flags;
             item.moveTo(*record);
             if (catalog.test.matches(item))
                 found.add(item);
         }
     }
+    if (flags & ItemFlag::HasTextExcerpt)
+        m_sawText = true;
     return found;
 }
 

@@ -23,6 +23,7 @@ public:
     void cancel();
     size_t catalogsLeft() const;
     size_t unreadCatalogs() const; // those whose items couldn't be read
+    bool foundNoStoredText() const; // true if it has read everything and no item has text from its file
 
 private:
     struct OpenCatalog;
@@ -42,6 +43,7 @@ private:
     const FindTest m_test;
     const Collector m_collector;
     std::atomic<bool> m_cancelled = false;
+    mutable std::atomic<bool> m_sawText = false;
 
     mutable std::mutex m_mutex; // protects everything that the workers share
     std::condition_variable m_changed;

@@ -130,6 +130,20 @@ TEST_F(FindEditor, ReturnsToTheItemsOrResultsIfNothingWasSearched)
     EXPECT_TRUE(hasNoLake());
 }
 
+TEST_F(FindEditor, SaysIfTheCatalogsHoldNoTextFromFiles)
+{
+    findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
+    findAddStringParamToQuery(query, FindKind::Content, FindContent::Contains, "whale");
+    const auto advises = [&] {
+        window->runQuery(query);
+        EXPECT_TRUE(eventually([&] { return emptyState() == "Nothing was found."; }));
+        return find<ContentPane>()->emptyState().advice.contains("'Text files and documents'");
+    };
+    EXPECT_TRUE(advises());
+    storeField(itemAt(tape, "sea.doc"), ItemField::TextExcerpt, "dolphins", ItemFlag::HasTextExcerpt);
+    EXPECT_FALSE(advises());
+}
+
 TEST_F(FindEditor, UndoesEditsOfItemsOnlyWhileNoConditionHasChanged)
 {
     UndoManager::singleton().registerUndo(window.get(), "Removal of 147 Items", [] {});
