@@ -87,6 +87,23 @@ TEST_F(ProgressWindows, OpenOverTheWindowThatPeopleWorkIn)
     multiProgressRemoveProgress(work);
 }
 
+TEST_F(ProgressWindows, StayOnTheScreenWithManyTasks)
+{
+    QMainWindow main;
+    main.setGeometry(150, 450, 500, 300);
+    main.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+    QList<quint32> tasks(12);
+    for (quint32 &task : tasks) {
+        multiProgressCreate("Disk", Text::Cataloging, Text::Cancel, 0, &task);
+        ASSERT_FALSE(buttons("Cancel").isEmpty());
+        const QWidget *window = buttons("Cancel")[0]->window();
+        EXPECT_TRUE(window->screen()->availableGeometry().contains(window->frameGeometry()));
+    }
+    for (const quint32 task : tasks)
+        multiProgressRemoveProgress(task);
+}
+
 TEST_F(ProgressWindows, AClosedWindowReopensForNewWork)
 {
     quint32 work = 0;

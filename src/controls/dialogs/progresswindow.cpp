@@ -3,7 +3,6 @@
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/modalprogresswindow.h"
 #include "controls/dialogs/progressview.h"
-#include "controls/dialogs/windowposition.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/feedback/multiprogress.h"
@@ -70,8 +69,6 @@ void ProgressWindow::refresh()
     } else if (hasNew) {
         if (!isVisible())
             setFocus(); // not a button, because people may be typing when the window opens
-        if (!testAttribute(Qt::WA_Moved)) // after that, it stays where people put it
-            moveOverWindowToCover(this);
         show();
         raise();
     }

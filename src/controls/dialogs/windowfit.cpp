@@ -1,5 +1,6 @@
 #include "controls/dialogs/windowfit.h"
 
+#include "controls/dialogs/progresswindow.h"
 #include "controls/dialogs/toolwindow.h"
 #include "controls/dialogs/windowposition.h"
 
@@ -249,7 +250,8 @@ static void placeOnScreen(QWidget &window)
 static bool isFitted(const QWidget &window)
 {
     return window.isWindow()
-        && (dynamic_cast<const ToolWindow *>(&window) || qobject_cast<const QDialog *>(&window))
+        && (dynamic_cast<const ToolWindow *>(&window) || dynamic_cast<const ProgressWindow *>(&window)
+            || qobject_cast<const QDialog *>(&window))
         && !(window.windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen));
 }
 
