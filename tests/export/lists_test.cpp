@@ -75,7 +75,7 @@ protected:
 QList<qsizetype> tabsOfRows(const QByteArray &text)
 {
     QList<qsizetype> tabs;
-    for (const QByteArray &row : text.split('\r')) {
+    for (const QByteArray &row : text.split('\n')) {
         if (!row.isEmpty())
             tabs << row.count('\t');
     }
@@ -122,7 +122,7 @@ TEST_F(Lists, AQuotationAtTheBeginningOfAFieldDoesNotSwallowTheNextRows)
     const ItemRef letters = library.add("Letters", {{"\"Dear\" Anna"}, {"My \"dear\""}, {"\"Unfinished"}});
     settings.parts.reset();
     ASSERT_EQ(exportManyCatalogs({letters->itemID()}, settings, path("list.txt"), progress).result, 0);
-    EXPECT_EQ(read("list.txt").trimmed(), "\"\"\"Dear\"\" Anna\"\rMy \"dear\"\r\"\"\"Unfinished\"");
+    EXPECT_EQ(read("list.txt").trimmed(), "\"\"\"Dear\"\" Anna\"\nMy \"dear\"\n\"\"\"Unfinished\"");
 }
 
 TEST_F(Lists, ContainTheLocationOfTheDisk)
@@ -133,7 +133,7 @@ TEST_F(Lists, ContainTheLocationOfTheDisk)
     const ListMembers members(itemAt(disk, "Folder/In:side"));
     ASSERT_EQ(
         exportMembersToText(members, settings, path("list.txt"), AfterStop::KeepPart, progress).result, 0);
-    EXPECT_EQ(read("list.txt"), "Disk\tDisk\t-%d写真\tShelf 3\r");
+    EXPECT_EQ(read("list.txt"), "Disk\tDisk\t-%d写真\tShelf 3\n");
     ASSERT_EQ(toXml({disk->itemID()}), 0);
     EXPECT_THAT(valuesOf(read("List.xml")), testing::Contains("catalogLocation=Shelf 3"));
 }
@@ -147,10 +147,10 @@ TEST_F(Lists, FollowTheFoldersDownToTheChosenLevel)
     settings.divider = '/';
     ASSERT_EQ(exportManyCatalogs({disk->itemID()}, settings, path("list.txt"), progress).result, 0);
     EXPECT_EQ(read("list.txt").toStdString(),
-        "\r\ra b, c\tDisk/a b, c\r"
-        "Folder\tDisk/Folder\r"
-        "\t<&\"'>.jpg\tDisk/Folder/<&\"'>.jpg\r"
-        "\tIn:side\tDisk/Folder/In:side\r");
+        "\n\na b, c\tDisk/a b, c\n"
+        "Folder\tDisk/Folder\n"
+        "\t<&\"'>.jpg\tDisk/Folder/<&\"'>.jpg\n"
+        "\tIn:side\tDisk/Folder/In:side\n");
 }
 
 TEST_F(Lists, XmlIsWellFormedWithAnyNames)

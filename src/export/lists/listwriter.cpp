@@ -75,7 +75,7 @@ void expWriteXMLTag(ListWriter &writer, QLatin1StringView element, const QString
     writer.write(xmlEscaped(value));
     writer.write(u"</");
     writer.write(name);
-    writer.write(u">\r");
+    writer.write(u">\n");
 }
 
 static QStringView xmlEntity(QChar c)

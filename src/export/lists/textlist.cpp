@@ -55,7 +55,7 @@ void TextRows::writeHeaders()
         m_writer.write(u"\t");
         m_writer.writeField(name);
     }
-    m_writer.write(u"\r\r");
+    m_writer.write(u"\n\n");
 }
 
 void TextRows::write(const VextalItem &item, int indent)
@@ -71,7 +71,7 @@ void TextRows::write(const VextalItem &item, int indent)
     }
     if (!m_annotations.isEmpty())
         writeAnnotations(listed);
-    m_writer.write(u"\r");
+    m_writer.write(u"\n");
 }
 
 void TextRows::writeAnnotations(const ListedItem &item)
@@ -90,7 +90,7 @@ void writeCatalogInformation(const CatalogSnapshot &snapshot, ListWriter &writer
     const quint32 catalog = snapshot.block().mCatID;
     const auto writeLine = [&](const QString &title, CatalogString::Code value) {
         writer.writeField(title + ": " + dbGetCatalogString(catalog, value));
-        writer.write(u"\r");
+        writer.write(u"\n");
     };
     writeLine(Text::Name(), CatalogString::Name);
     writeLine(Text::Comment(), CatalogString::Comment);
@@ -99,7 +99,7 @@ void writeCatalogInformation(const CatalogSnapshot &snapshot, ListWriter &writer
     for (int field = 1; field <= 5; ++field)
         writeLine(prefGetExtraFieldName(field), CatalogString::Code(CatalogString::Extra1 + field - 1));
     writeLine(Text::HardwareSerialNumber(), CatalogString::DiskSerialNumber);
-    writer.write(u"\r");
+    writer.write(u"\n");
 }
 
 // Visits each folder before its contents, down to the given number of levels (0 for all). Returns false if
@@ -141,7 +141,7 @@ ListOutcome exportManyCatalogs(const std::vector<quint32> &catalogs, const ListS
         if (!catalog)
             return true;
         progress.setItemName(catalog->catalog()->name());
-        writer.write(u"\r\r");
+        writer.write(u"\n\n");
         if (settings.has(ListPart::CatalogInformation))
             writeCatalogInformation(*catalog, writer);
         return visitFolders(*catalog, settings.levels, [&](const ItemRecord &item, int level) {

@@ -16,7 +16,7 @@ void writeIfAny(ListWriter &writer, const char *element, const QString &value)
 
 int XmlItems::write(const VextalItem &item, quint32 id, quint32 parent)
 {
-    m_writer.write(u"<Item>\r");
+    m_writer.write(u"<Item>\n");
     writeNumberElement(m_writer, "itemID", id);
     writeNumberElement(m_writer, "parentID", parent);
     writeColumns(ListedItem(item, m_neighbours));
@@ -25,7 +25,7 @@ int XmlItems::write(const VextalItem &item, quint32 id, quint32 parent)
     writeIfAny(m_writer, "subtitles", item.VIDEOSubtitleInfo());
     writeIfAny(m_writer, "audioChannels", item.copyVideoChannelData("\n"));
     const int error = m_thumbnailFolder.isNull() ? 0 : writeThumbnail(item);
-    m_writer.write(u"</Item>\r");
+    m_writer.write(u"</Item>\n");
     return error ? error : m_writer.error();
 }
 
@@ -49,9 +49,9 @@ void XmlItems::writeColumns(const ListedItem &item)
     const char *around = nullptr;
     const auto enter = [&](const char *element) {
         if (around)
-            m_writer.write(QString("</%1>\r").arg(around));
+            m_writer.write(QString("</%1>\n").arg(around));
         if (element)
-            m_writer.write(QString("<%1>\r").arg(element));
+            m_writer.write(QString("<%1>\n").arg(element));
         around = element;
     };
     for (const ListColumn *column : m_columns) {
@@ -71,7 +71,7 @@ void XmlItems::writeAnnotations(const VextalItem &item)
     for (qsizetype i = 0; i < names.size(); ++i) {
         if (!values[i].isEmpty())
             m_writer.write("<annotation name=\"" + xmlEscaped(names[i]) + "\">" + xmlEscaped(values[i])
-                + "</annotation>\r");
+                + "</annotation>\n");
     }
 }
 

@@ -89,11 +89,11 @@ void XmlExport::write(const QString &folder, const QString &fileName, const QStr
     }
     m_outcome.failed = path;
     m_outcome.result = writeList(path, [&](ListWriter &writer) {
-        writer.write(u"<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r<TavrolindCatalog>\r");
+        writer.write(u"<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<TavrolindCatalog>\n");
         expWriteXMLTag(writer, QLatin1StringView("name"), title);
         XmlItems items(m_settings, thumbnails, writer);
         const int error = work(writer, items);
-        writer.write(u"</TavrolindCatalog>\r");
+        writer.write(u"</TavrolindCatalog>\n");
         return error;
     });
     if (m_outcome.result && !thumbnails.isEmpty() && !hadThumbnails)
