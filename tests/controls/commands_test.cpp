@@ -79,6 +79,24 @@ TEST(Commands, NumberFieldsUndoOnlyWhatWasTypedInThem)
     EXPECT_EQ(undone, 0);
 }
 
+TEST(Commands, FieldsDoNotDeleteTextWithTheKeysOfCommands)
+{
+    QWidget window;
+    auto *field = new QLineEdit("tulips", &window);
+    auto *list = new QListWidget(&window);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    for (const auto &[key, isForCommand] :
+        {std::pair(Qt::Key_U, true), {Qt::Key_K, true}, {Qt::Key_A, false}}) {
+        SCOPED_TRACE(key);
+        const QKeyEvent event(QEvent::ShortcutOverride, key, Qt::ControlModifier);
+        field->setFocus();
+        EXPECT_EQ(Commands::fieldLeavesKeyAlone(event), isForCommand);
+        list->setFocus();
+        EXPECT_FALSE(Commands::fieldLeavesKeyAlone(event));
+    }
+}
+
 TEST(Commands, MenuItemsAreGrayOnlyWhileTheirMenuIsOpen)
 {
     QObject program;

@@ -175,12 +175,15 @@ CommandState Commands::stateOfRedo()
 
 bool Commands::fieldLeavesKeyAlone(const QKeyEvent &key)
 {
-    const bool isUndo = key.matches(QKeySequence::Undo);
-    if (!isUndo && !key.matches(QKeySequence::Redo))
-        return false;
     QWidget *focus = typedInto(QApplication::focusWidget());
     const bool isField = qobject_cast<QLineEdit *>(focus) || qobject_cast<QTextEdit *>(focus);
-    return isField && !offerOfTyping(focus, isUndo ? "undo" : "redo");
+    // Qt's fields delete text with these keys, but people want to update the catalog or go to the keywords.
+    const QKeyCombination pressed = key.keyCombination();
+    if (isField && (pressed == (Qt::CTRL | Qt::Key_U) || pressed == (Qt::CTRL | Qt::Key_K)))
+        return true;
+    const bool isUndo = key.matches(QKeySequence::Undo);
+    return isField && (isUndo || key.matches(QKeySequence::Redo))
+        && !offerOfTyping(focus, isUndo ? "undo" : "redo");
 }
 
 CommandState Commands::state(const QString &name, int tag)

@@ -37,8 +37,8 @@ CommandState state(const QString &name, int tag = 0); // disabled if no object o
 bool run(const QString &name, int tag = 0); // false if it is disabled
 CommandState stateOfUndo(); // with the name of the step
 CommandState stateOfRedo();
-// Text fields take the keys for Undo and Redo even if nothing was typed. Returns true if the menu should get
-// the key instead.
+// Text fields take the keys for Undo and Redo even if nothing was typed, and those of some other commands.
+// Returns true if the menu should get the key instead.
 bool fieldLeavesKeyAlone(const QKeyEvent &key);
 
 // Adds a menu item for the command. It is grayed out only while the menu is open, since shortcuts of disabled
