@@ -57,6 +57,7 @@ struct Plan {
     ItemRef first;
     qsizetype count = 0;
     quint64 filesOnDisk = 0;
+    quint64 goneFromDisk = 0; // entries whose file or folder is no longer there
     bool isInAlbum = false; // people may only want to remove the items from the album
 };
 
@@ -159,6 +160,8 @@ void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, 
             original = {};
         else if (!original.path.isNull())
             plan.originals << original.place;
+        else
+            ++plan.goneFromDisk;
         plan.entries[catalog].push_back({id, original.path});
         plan.filesOnDisk += original.files;
         if (!goesAlready && plan.count++ == 0)
@@ -251,9 +254,11 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
     QStringList consequences;
     if (catalogs > 0)
         consequences << CountedText{Text::OneCatalogGoesToTrash, Text::CatalogsGoToTrash}(catalogs);
-    if (!plan.entries.empty() && withOriginals)
+    if (plan.filesOnDisk > 0)
         consequences << CountedText{Text::OneOriginalGoesToTrash, Text::OriginalsGoToTrash}(plan.filesOnDisk);
-    else if (!plan.entries.empty())
+    if (withOriginals && plan.goneFromDisk > 0)
+        consequences << CountedText{Text::OneIsGoneFromDisk, Text::SeveralAreGoneFromDisk}(plan.goneFromDisk);
+    if (!plan.entries.empty() && !withOriginals)
         consequences << (plan.isInAlbum
                 ? CountedText{Text::OneLeavesCatalogToo, Text::SeveralLeaveCatalogToo}(quint64(plan.count))
                 : CountedText{Text::OneLeavesCatalogOnly, Text::SeveralLeaveCatalogOnly}(
