@@ -163,7 +163,10 @@ void expMultiCats(const ItemList &items, QWidget *parent)
     const QString firstName = catalogs.front()->name();
     const bool isOne = catalogs.size() == 1;
     const QString count = Text::ManyCatalogs(int(catalogs.size()));
-    if (!exSettingsDialog(isOne ? Text::CatalogNamed(firstName) : count, ListKind::Catalogs, parent))
+    const bool haveSelectedFiles =
+        std::ranges::any_of(items, [](const ItemRef &item) { return RealItem(*item).isItem(); });
+    const TextID ofOne = haveSelectedFiles ? Text::WholeCatalog : Text::CatalogNamed;
+    if (!exSettingsDialog(isOne ? ofOne(firstName) : count, ListKind::Catalogs, parent))
         return;
 
     const ListSettings settings = ListSettings::chosen();
