@@ -18,6 +18,18 @@ class FocusCases(Person):
         while time.monotonic() < end:
             self.assertEqual(self.program_in_front(), title)
 
+    def export_large_photos(self, count):
+        """Returns when the export has begun. The other program is open then, but ours is in front."""
+        self.photo(self.disk / "large.jpg", "5000x4000")
+        for number in range(count):
+            (self.disk / f"{number}.jpg").hardlink_to(self.disk / "large.jpg")
+        self.catalog(self.disk, update=True)
+        self.open_another_program()
+        self.press("c.jpg")
+        self.keys("ctrl+a")
+        self.press("Item", "Export", "Photos...")
+        self.press("Export", role="push button")
+
     def test_a_click_before_people_left_does_not_call_them_back(self):
         self.open_another_program()
         self.press("b.jpg")
@@ -52,18 +64,21 @@ class FocusCases(Person):
         self.await_window("Disk")
 
     def test_a_panel_that_opens_just_after_people_left_leaves_them_the_keys(self):
-        self.photo(self.disk / "large.jpg", "5000x4000")
-        for number in range(60):
-            (self.disk / f"{number}.jpg").hardlink_to(self.disk / "large.jpg")
-        self.catalog(self.disk, update=True)
-        self.open_another_program()
-        self.press("c.jpg")
-        self.keys("ctrl+a")
-        self.press("Item", "Export", "Photos...")
-        self.press("Export", role="push button")
+        self.export_large_photos(60)
         xdotool("sleep", 0.2)
         with self.busy():
             time.sleep(0.6)  # the panel is due now
             self.go_to("Another program")
             time.sleep(0.1)
         self.assert_stays_in_front("Another program", 2)
+
+    def test_a_progress_panel_leaves_the_keys_to_another_program(self):
+        self.export_large_photos(150)
+        self.go_to("Another program")
+        self.until("the other program is in front", lambda: self.program_in_front() == "Another program")
+        begin = seen = time.monotonic()
+        while time.monotonic() < seen + 2:  # until the panel has been closed for a moment
+            self.assertEqual(self.program_in_front(), "Another program")
+            if "Export photos" in self.windows():
+                seen = time.monotonic()
+        self.assertGreater(seen, begin + 1, "The panel didn't open")

@@ -421,23 +421,6 @@ class KeyCases(Person):
         self.until("the photo is rated with which people return", lambda: self.rating("c.jpg") == b"4")
         self.assertEqual((self.rating("b.jpg"), self.opened()), (b"5", ""))
 
-    def test_a_progress_panel_leaves_the_keys_to_another_program(self):
-        self.photo(self.disk / "large.jpg", "5000x4000")
-        for number in range(150):
-            (self.disk / f"{number}.jpg").hardlink_to(self.disk / "large.jpg")
-        self.catalog(self.disk, update=True)
-        self.open_another_program()
-        self.press("c.jpg")
-        self.keys("ctrl+a")
-        self.press("Item", "Export", "Photos...")
-        self.press("Export", role="push button")
-        self.go_to("Another program")
-        self.until("the other program is in front", lambda: self.program_in_front() == "Another program")
-        for is_open in False, True, False:  # the settings close first; the panel has the same title
-            self.until("the panel opens and closes", lambda: ("Export photos" in self.windows()) == is_open)
-            time.sleep(0.3)  # in which it could take the keys
-            self.assertEqual(self.program_in_front(), "Another program")
-
     def test_people_who_visited_another_program_stay_here_when_the_progress_panel_closes(self):
         self.write_slowly(4)
         self.open_another_program()
