@@ -396,6 +396,26 @@ TEST(MovedItems, FindsSongsWithNewTagsNamesAndFolders)
     }
 }
 
+TEST(MovedItems, FindsAnArchiveWhoseContentsAreCatalogedNow)
+{
+    const auto catalogOf = [](quint64 size, quint32 flags, TMTime modified) {
+        ItemData data = sampleItems({{"a.tar.gz", size}});
+        ItemRecord record = *data.record(1);
+        record.flags |= flags;
+        record.modified = modified;
+        EXPECT_EQ(memSetItem(data.items, 0, &record), 0);
+        return data;
+    };
+    constexpr quint32 opened = ItemFlag::Folder | ItemFlag::ArchiveFile | ItemFlag::Archive;
+    const ItemData file = catalogOf(100, 0, 7), archive = catalogOf(300, opened, 7);
+    for (const auto &[before, now] : {std::pair(file, archive), {archive, file}}) {
+        MovedItems moved(before, now);
+        EXPECT_EQ(moved.find(1), 1u);
+        EXPECT_EQ(moved.formerly(1), 1u);
+    }
+    EXPECT_EQ(MovedItems(file, catalogOf(300, opened, 8)).find(1), 0u);
+}
+
 // The raw photo is no backup of its JPEG, although both have the same name before the point.
 TEST(MovedItems, FindsARawPhotoThatWasRenamedWithItsEditedJpeg)
 {

@@ -32,9 +32,17 @@ bool FolderMatches::hasStayed(const ComparedItem &item)
 ComparedItem FolderMatches::namesake(const ComparedItem &item)
 {
     const ComparedItem folder = inItsPlace(item.folder());
-    return folder || !item->parent
-        ? item.otherVersion().childNamed(folder.id(), item.name(), item->isFolder())
-        : ComparedItem();
+    if (!folder && item->parent)
+        return {};
+    const auto childNamed = [&](bool isFolder) {
+        return item.otherVersion().childNamed(folder.id(), item.name(), isFolder);
+    };
+    const ComparedItem found = childNamed(item->isFolder());
+    if (found || !item->isOneFile())
+        return found;
+    // The catalog shows an archive as a file until people choose to have its contents cataloged.
+    const ComparedItem archive = childNamed(!item->isFolder());
+    return archive && archive->isOneFile() && archive->modified == item->modified ? archive : ComparedItem();
 }
 
 ComparedItem FolderMatches::recognizeFolder(const ComparedItem &folder)

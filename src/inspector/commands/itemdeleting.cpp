@@ -237,7 +237,8 @@ struct Wording {
 Wording wordingOf(const Plan &plan, bool withOriginals)
 {
     const auto isCatalog = [](const ItemRef &item) { return item->isCatalog(); };
-    if (plan.libraryItems.isEmpty() && withOriginals)
+    const bool areAllGone = plan.goneFromDisk == quint64(plan.count);
+    if (plan.libraryItems.isEmpty() && withOriginals && !areAllGone)
         return {Text::TrashOriginalQuestion, Text::TrashOriginalsQuestion, Text::MoveToTrash};
     if (plan.libraryItems.isEmpty())
         return {Text::RemoveItemQuestion, Text::RemoveItemsQuestion, Text::RemoveButton};
