@@ -77,18 +77,25 @@ static QString appendedSidecar(const QString &path, const QString &extension)
     return {};
 }
 
+// Finds a sidecar that other files can share ("IMG_1.xmp").
+static QString shortSidecar(const QString &path, const QString &extension, bool checkOwnership)
+{
+    for (const QString &spelling : {extension, extension.toUpper()}) {
+        const QString sidecar = feCreateSidecarFilePath(path, spelling);
+        if (feFileExists(sidecar) && (!checkOwnership || ask<Sidecars>()->belongsTo(sidecar, path)))
+            return sidecar;
+    }
+    return {};
+}
+
 QString feCopySidecarPath(const QString &path, const QString &extension, bool checkOwnership)
 {
     if (extension.compare("phos", Qt::CaseInsensitive) == 0) {
         const QString appended = path + '.' + extension;
         return feFileExists(appended) ? appended : QString();
     }
-    for (const QString &spelling : {extension, extension.toUpper()}) {
-        const QString sidecar = feCreateSidecarFilePath(path, spelling);
-        if (feFileExists(sidecar) && (!checkOwnership || ask<Sidecars>()->belongsTo(sidecar, path)))
-            return sidecar;
-    }
-    return appendedSidecar(path, extension);
+    const QString sidecar = shortSidecar(path, extension, checkOwnership);
+    return sidecar.isNull() ? appendedSidecar(path, extension) : sidecar;
 }
 
 static constexpr const char *sidecarExtensions[] = {"vtag", "phos", "xmp"};
@@ -106,7 +113,8 @@ QStringList sidecarsThatFollow(const QString &path)
 {
     QStringList sidecars;
     for (const QString extension : sidecarExtensions) {
-        sidecars << feCopySidecarPath(path, extension, extension == u"xmp");
+        if (extension != u"phos") // these always have the whole name
+            sidecars << shortSidecar(path, extension, extension == u"xmp");
         sidecars << appendedSidecar(path, extension); // if there are two, readers use this one
     }
     sidecars.removeIf([&](const QString &sidecar) { return sidecar.isNull() || sidecar == path; });
