@@ -2,6 +2,7 @@
 
 #include "core/base/log.h"
 #include "metadata/pictures/pictureorder.h"
+#include "metadata/pictures/turnedareas.h"
 #include "metadata/tags/exivlibrary.h"
 #include "metadata/tags/phototags.h"
 #include "metadata/xmp/xmppacket.h"
@@ -18,6 +19,7 @@ struct KeptMetadata::Data {
     Exiv2::ExifData exif;
     Exiv2::IptcData iptc;
     Exiv2::XmpData xmp;
+    int formerOrientation = 1;
 };
 
 namespace {
@@ -133,6 +135,12 @@ Exiv2::IptcData inUtf8(const Exiv2::IptcData &data)
     return result;
 }
 
+int orientationIn(const Exiv2::ExifData &exif)
+{
+    const auto tag = exif.findKey(Exiv2::ExifKey("Exif.Image.Orientation"));
+    return tag == exif.end() || tag->count() == 0 ? 1 : int(tag->toLong());
+}
+
 // A sidecar can correct the camera's position, or hide it with an empty one.
 void takePosition(const Exiv2::XmpData &xmp, Exiv2::ExifData &exif)
 {
@@ -158,6 +166,7 @@ KeptMetadata::KeptMetadata(const QString &path, const PictureOrder &order)
     if (!order.keepsExif && !order.keepsIptc)
         return;
     if (const Exiv2::Image::AutoPtr file = openWithExiv(path); file.get()) {
+        m_data->formerOrientation = orientationIn(file->exifData());
         if (order.keepsExif)
             m_data->exif = file->exifData();
         if (order.keepsIptc)
@@ -186,6 +195,7 @@ KeptMetadata::~KeptMetadata() = default;
 void KeptMetadata::describePicture(QSize size, bool isSRgb)
 {
     constexpr quint16 sRgb = 1, uncalibrated = 0xFFFF;
+    turnAreas(m_data->xmp, m_data->formerOrientation, size);
     if (m_data->exif.empty())
         return;
     m_data->exif["Exif.Photo.PixelXDimension"] = quint32(size.width());

@@ -1,5 +1,6 @@
 #include "metadata/pictures/pictureexport.h"
 
+#include "metadata/pictures/turnedareas.h"
 #include "support/pictures.h"
 
 #include <QTemporaryDir>
@@ -63,6 +64,42 @@ TEST(ExportedPictures, KeepTheChosenMetadataAndNothingAboutTheOldPixels)
                 }
             }
         }
+    }
+}
+
+// Exported pictures are upright, so the lower left corner of the original can be another one here.
+TEST(ExportedPictures, HaveTheNamesOfPeopleAtTheirFaces)
+{
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("photo.jpg");
+    writeFile(photo, savedAs(quarteredPicture(64, 48), "jpg"));
+    setTags(photo,
+        {"-IFD0:Orientation=6",
+            "-XMP-mwg-rs:RegionInfo={AppliedToDimensions={W=64,H=48,Unit=pixel},"
+            "RegionList=[{Area={X=0.1,Y=0.8,W=0.1,H=0.2,Unit=normalized},Name=Anna,Type=Face}]}",
+            "-XMP-MP:RegionInfoMP={Regions=[{PersonDisplayName=Anna,Rectangle=0.05|, 0.7|, 0.1|, 0.2}]}"});
+    const QByteArray file = imageDataFromFile(photo, {.longestSide = 32, .keepsIptc = true});
+    const std::string told = toldByTool(folder, file);
+    for (const char *value :
+        {"RegionRectangle +: 0.100000, 0.050000, 0.200000, 0.100000", "AreaX +: 0.200000",
+            "AreaY +: 0.100000", "AreaW +: 0.200000", "AreaH +: 0.100000", "DimensionsW +: 24"})
+        EXPECT_THAT(told, testing::ContainsRegex(value));
+}
+
+TEST(AreasInXmp, TurnWithThePixels)
+{
+    // Where the area around 0.1, 0.8 is when the picture is upright.
+    constexpr std::pair<double, double> places[] = {
+        {0.1, 0.8}, {0.9, 0.8}, {0.9, 0.2}, {0.1, 0.2}, {0.8, 0.1}, {0.2, 0.1}, {0.2, 0.9}, {0.8, 0.9}};
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        SCOPED_TRACE(orientation);
+        const std::string area = "Xmp.mwg-rs.Regions/mwg-rs:RegionList[1]/mwg-rs:Area/stArea:";
+        Exiv2::XmpData xmp;
+        xmp[area + "x"] = "0.1";
+        xmp[area + "y"] = "0.8";
+        turnAreas(xmp, orientation, {});
+        EXPECT_DOUBLE_EQ(std::stod(xmp[area + "x"].toString()), places[orientation - 1].first);
+        EXPECT_DOUBLE_EQ(std::stod(xmp[area + "y"].toString()), places[orientation - 1].second);
     }
 }
 
