@@ -39,7 +39,7 @@ private:
     QObject m_observer;
 };
 
-enum class Ending { Usual, WithoutChecksums, CatalogsChanged };
+enum class Ending { Usual, WithoutChecksums, SomeWithoutChecksums, CatalogsChanged };
 
 Ending search(const dupSearchParamBlock &what, DuplicateGroups *groups)
 {
@@ -63,8 +63,14 @@ Ending search(const dupSearchParamBlock &what, DuplicateGroups *groups)
     if (watch.hasChanged())
         return Ending::CatalogsChanged;
     *groups = search.takeGroups();
-    const bool misses = what.key == DuplicateKey::Md5 && search.missedAllKeys() && result == Result::Ok;
-    return misses ? Ending::WithoutChecksums : Ending::Usual;
+    if (what.key != DuplicateKey::Md5 || result != Result::Ok)
+        return Ending::Usual;
+    using KeysMissed = DuplicateSearch::KeysMissed;
+    if (search.keysMissed() == KeysMissed::All)
+        return Ending::WithoutChecksums;
+    // People who look for files without a copy could think that they have no backup.
+    return what.uniqueOnly && search.keysMissed() == KeysMissed::Some ? Ending::SomeWithoutChecksums
+                                                                      : Ending::Usual;
 }
 }
 
@@ -86,4 +92,6 @@ void findDuplicatesSearch(const dupSearchParamBlock &what)
         displayMessageAndInformation(Text::DuplicatesEndedEarly(), Text::CatalogsChangedMeanwhile());
     if (ending == Ending::WithoutChecksums)
         displayMessageAndInformation(Text::NothingWasCompared(), Text::NoChecksumsToCompare());
+    if (ending == Ending::SomeWithoutChecksums)
+        displayMessageAndInformation(Text::SomeFilesWereNotCompared(), Text::SomeChecksumsMissing());
 }

@@ -141,7 +141,7 @@ TEST_F(DuplicateItemsTest, ASearchWaitsForAnotherThatIsJustEnding)
     EXPECT_EQ(shown(), "a(a a) b(b b) c(c)");
 }
 
-TEST_F(DuplicateItemsTest, PeopleAreToldIfNoChecksumsAreStored)
+TEST_F(DuplicateItemsTest, PeopleAreToldIfChecksumsAreMissing)
 {
     QString information;
     const Installed<AlertAnswers> people([&](const Alert &alert) {
@@ -152,4 +152,11 @@ TEST_F(DuplicateItemsTest, PeopleAreToldIfNoChecksumsAreStored)
     EXPECT_EQ(information, "");
     find({.key = DuplicateKey::Md5});
     EXPECT_TRUE(information.startsWith("No checksums are stored")) << information.toStdString();
+
+    storeField(itemAt(disk, "a"), ItemField::Checksum, "0123456789abcdef");
+    information.clear();
+    find({.key = DuplicateKey::Md5});
+    EXPECT_EQ(information, "");
+    find({.uniqueOnly = true, .key = DuplicateKey::Md5}); // could make people think that they have no backup
+    EXPECT_TRUE(information.contains("they may have copies")) << information.toStdString();
 }

@@ -73,8 +73,9 @@ int DuplicateSearch::run(Progress &progress)
     load(progress);
     lendKeys();
     std::vector<Collected> collected = collect(progress);
-    m_missedAllKeys = std::ranges::any_of(collected, &Collected::lacksKeys)
-        && std::ranges::none_of(collected, &Collected::hasKeys);
+    if (std::ranges::any_of(collected, &Collected::lacksKeys))
+        m_keysMissed =
+            std::ranges::any_of(collected, &Collected::hasKeys) ? KeysMissed::Some : KeysMissed::All;
     putInOrder(groupAll(std::move(collected), progress));
     addFurtherEntries();
     m_catalogs.clear();

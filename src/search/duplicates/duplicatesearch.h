@@ -49,7 +49,9 @@ public:
 
     int run(Progress &progress); // Result::Cancelled: people stopped it; groups that were complete are kept
     quint64 found() const { return m_found; } // so far; any thread
-    bool missedAllKeys() const { return m_missedAllKeys; } // after run(): no item had the value to compare
+    // After run(): whether items lacked the value to compare, such as a checksum.
+    enum class KeysMissed { None, Some, All };
+    KeysMissed keysMissed() const { return m_keysMissed; }
     DuplicateGroups takeGroups() { return std::move(m_groups); } // after run()
 
 private:
@@ -73,6 +75,6 @@ private:
     const dupSearchParamBlock m_what;
     std::vector<std::unique_ptr<OpenCatalog>> m_catalogs;
     std::atomic<quint64> m_found = 0;
-    bool m_missedAllKeys = false;
+    KeysMissed m_keysMissed = KeysMissed::None;
     DuplicateGroups m_groups;
 };
