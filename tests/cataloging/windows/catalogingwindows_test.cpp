@@ -44,7 +44,7 @@ TEST(CatalogingWindows, ASecondCatalogCausesAQuestion)
     Notifications::center().observe(Notify::CatalogCreated, &observer, [&] { ++shown; });
     inNextDialog([](QWidget &dialog) {
         EXPECT_TRUE(
-            textsOf(dialog).contains("Disk\nThis volume or folder is already cataloged, and nothing"));
+            textsOf(dialog).contains("Disk\nThis volume or folder is already cataloged. It looks unchanged"));
         EXPECT_FALSE(control(dialog, "Eject").isEnabled());
         control(dialog, "Show Catalog").click();
         EXPECT_TRUE(dialog.isVisible());
