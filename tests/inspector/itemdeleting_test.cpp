@@ -143,6 +143,17 @@ TEST_F(Deleting, EntriesStayIfTheirOriginalsCannotBeDeleted)
     EXPECT_THAT(disk.filesOnDisk(), Contains("3.txt"));
 }
 
+// Such files look as if they were gone from the disk.
+TEST_F(Deleting, FilesWhoseNamesCannotBeReadStay)
+{
+    const ItemList chosen = items({"1.txt", "2.txt"});
+    storeField(chosen[1], ItemField::Name, "Sch\uFFFDn.txt");
+    EXPECT_EQ(hub.deleteItems(chosen, true), 0);
+    EXPECT_THAT(question(), HasSubstr("isn't valid UTF-8"));
+    EXPECT_THAT(alerts.shown.last().message.toStdString(), HasSubstr("Move '1.txt' from the disk"));
+    EXPECT_THAT(disk.filesInCatalog(), testing::AllOf(Not(Contains("1.txt")), Contains("Sch\uFFFDn.txt")));
+}
+
 TEST_F(Deleting, AnUpdateDuringTheQuestionKeepsTheOriginals)
 {
     std::optional<CatalogInUse> updating;

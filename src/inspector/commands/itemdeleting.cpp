@@ -103,6 +103,7 @@ quint64 countFiles(const QString &path, const Progress &progress)
 struct Original {
     QString path, place; // null if nothing goes to the Trash
     quint64 files = 0;
+    QString unreachable; // the path of a file that may be there, but whose name isn't valid UTF-8
 };
 
 // For an item in an archive, the path is that of the archive, which contains other files, too. So this
@@ -112,7 +113,9 @@ Original findOriginal(quint32 catalog, quint32 item, const Progress &progress)
     if (itemAttribute(ItemReader(catalog, item), ItemAttribute::InsideArchive))
         return {};
     const QString path = dbGetCatalogItemPath(catalog, item);
-    return feFileExists(path) ? Original{path, placeOf(path), countFiles(path, progress)} : Original();
+    if (feFileExists(path))
+        return {path, placeOf(path), countFiles(path, progress)};
+    return {.unreachable = path.contains(QChar::ReplacementCharacter) ? path : QString()};
 }
 
 using ItemsByCatalog = std::map<quint32, std::vector<quint32>>;
@@ -145,6 +148,10 @@ std::optional<Originals> findOriginals(const ItemsByCatalog &items)
     const Result error = lookBehindPanel(look, find);
     if (error && error != Result::Cancelled)
         ioError(Text::ToFindOriginal, error);
+    const auto unreachable =
+        std::ranges::find_if(*found, [](const auto &entry) { return !entry.second.unreachable.isNull(); });
+    if (!error && unreachable != found->end())
+        ioErrorNameRef(Text::ToFindOriginal, Result::FileNotFound, unreachable->second.unreachable);
     return error ? std::nullopt : std::optional(std::move(*found));
 }
 
@@ -155,6 +162,8 @@ void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, 
         if (!ItemReader(snapshot, id))
             continue;
         Original original = originals[{catalog, id}];
+        if (!original.unreachable.isNull())
+            continue;
         const bool goesAlready = plan.originals.contains(original.place);
         if (goesAlready)
             original = {};
