@@ -190,6 +190,7 @@ TEST_F(ItemChanges, NeverReachADifferentPhotoThatReplacedTheCatalogedOne)
     const QDateTime date = civilDateTime(2020, 1, 2, 3, 4, 5);
     ItemChange taken;
     taken.captureDate = date;
+    storeField(photo, ItemField::MediaInfo, tmMediaInfo{MediaType::Jpeg, 1, 60 << 16 | 40}.encode());
     ASSERT_EQ(changeItem(*photo, taken), 0);
     ASSERT_EQ(changeItem(*photo, rated(1)), 0);
     EXPECT_EQ(onDisk->reads, 0) << "the catalog knows its size and date";
@@ -198,20 +199,21 @@ TEST_F(ItemChanges, NeverReachADifferentPhotoThatReplacedTheCatalogedOne)
         QFile file(disk.path("a.jpg"));
         ASSERT_TRUE(file.open(QFile::Append) && file.write("x") == 1);
     };
-    const PhotoFacts same = {convCFDateRefToTamblorTime(date), convNSDateToTMLongDateTime(date)};
-    const PhotoFacts ofNextSecond = {same.minute, convNSDateToTMLongDateTime(date.addSecs(1))};
-    const PhotoFacts larger = {same.minute, same.exactDate, {40, 30}};
+    const PhotoFacts same = {convCFDateRefToTamblorTime(date), convNSDateToTMLongDateTime(date), {40, 60}};
+    const PhotoFacts cropped = {same.minute, same.exactDate, {30, 40}};
+    const PhotoFacts larger = {same.minute, same.exactDate, {50, 50}};
+    const PhotoFacts ofNextSecond = {same.minute, convNSDateToTMLongDateTime(date.addSecs(1)), same.size};
     const struct {
         PhotoFacts facts;
         int result;
-    } cases[] = {{same, Result::Ok}, {{}, Result::Ok}, {ofNextSecond, Result::AnotherFile},
-        {larger, Result::AnotherFile}};
+    } cases[] = {{same, Result::Ok}, {cropped, Result::Ok}, {{}, Result::Ok},
+        {ofNextSecond, Result::AnotherFile}, {larger, Result::AnotherFile}};
     for (int stars = 2; const auto &test : cases) {
         edit();
         onDisk->facts = test.facts;
         EXPECT_EQ(changeItem(*photo, rated(stars++)), test.result) << stars;
     }
-    EXPECT_EQ(onDisk->writes.size(), 4);
+    EXPECT_EQ(onDisk->writes.size(), 5);
     EXPECT_EQ(photo->setComment("of the old one"), Result::AnotherFile);
     EXPECT_EQ(photo->comment(), QString());
     EXPECT_EQ(photo->renameTo("c.jpg", true), Result::AnotherFile);

@@ -7,13 +7,20 @@
 #include "platform/files.h"
 
 namespace {
-bool isSamePhoto(const PhotoFacts &a, const PhotoFacts &b)
+QSize asLandscape(QSize size)
 {
+    return size.width() < size.height() ? size.transposed() : size;
+}
+
+bool isSamePhoto(const PhotoFacts &now, const PhotoFacts &cataloged)
+{
+    const QSize size = asLandscape(now.size), before = asLandscape(cataloged.size);
     // Older catalogs don't store seconds, and only some dates have a time zone.
-    const bool hasSameDate = a.exactDate && b.exactDate
-        ? convTMLongDateTimeToNSDate(a.exactDate) == convTMLongDateTimeToNSDate(b.exactDate)
-        : a.minute == b.minute;
-    return hasSameDate && (a.size == b.size || a.size == b.size.transposed());
+    if (!now.exactDate || !cataloged.exactDate)
+        return now.minute == cataloged.minute && size == before;
+    // It may have been cropped or reduced in size.
+    return convTMLongDateTimeToNSDate(now.exactDate) == convTMLongDateTimeToNSDate(cataloged.exactDate)
+        && size == size.boundedTo(before);
 }
 }
 
