@@ -1,10 +1,12 @@
 #include "metadata/client/helperpicture.h"
 
 #include "core/base/bytes.h"
+#include "core/base/runloop.h"
 #include "core/files/temporaryfolder.h"
 #include "metadata/client/helperclient.h"
 
 #include <QColorSpace>
+#include <QCoreApplication>
 #include <QFile>
 #include <mutex>
 
@@ -16,13 +18,20 @@ struct LentHelper {
     const CrashGuard guard = crashGuardInit([this] { return isWanted && !isWanted(); });
 };
 
-// Keeps some helpers running, because starting one takes longer than decoding most pictures.
+// Keeps helpers running, because starting one takes longer than decoding most pictures. Commands for many
+// photos need all of theirs again and again, so most end only some time after the last use.
 class IdleHelpers {
 public:
+    // Never deleted: the helpers end on their own when this program has ended.
+    static IdleHelpers &singleton()
+    {
+        static auto *const idle = new IdleHelpers;
+        return *idle;
+    }
+
     std::unique_ptr<LentHelper> take()
     {
         std::unique_lock lock(m_mutex);
-        ++m_lent;
         if (m_idle.empty()) {
             lock.unlock();
             return std::make_unique<LentHelper>();
@@ -34,29 +43,40 @@ public:
 
     void putBack(std::unique_ptr<LentHelper> helper)
     {
-        constexpr size_t mostKept = 3; // as many as PictureCache uses to read ahead
+        constexpr double secondsUntilMostEnd = 10;
         helper->isWanted = {};
         const std::lock_guard lock(m_mutex);
-        --m_lent;
-        if (m_idle.size() < std::max(mostKept, m_lent)) // an export of many photos needs it again right away
-            m_idle.push_back(std::move(helper));
+        m_idle.push_back(std::move(helper));
+        if (m_idle.size() > alwaysKept && !std::exchange(m_willEndSome, true))
+            RunLoop::after(secondsUntilMostEnd, qApp, [] { singleton().endMost(); });
     }
 
 private:
+    static constexpr size_t alwaysKept = 3; // as many as PictureCache uses to read ahead
+
+    void endMost()
+    {
+        std::vector<std::unique_ptr<LentHelper>> ending;
+        const std::lock_guard lock(m_mutex);
+        m_willEndSome = false;
+        while (m_idle.size() > alwaysKept) {
+            ending.push_back(std::move(m_idle.back()));
+            m_idle.pop_back();
+        }
+    }
+
     std::mutex m_mutex;
     std::vector<std::unique_ptr<LentHelper>> m_idle;
-    size_t m_lent = 0;
+    bool m_willEndSome = false;
 };
 }
 
 void withIdleHelper(const std::function<bool()> &isWanted, const std::function<void(crashGuardBlock &)> &ask)
 {
-    // Never deleted: the helpers end on their own when this program has ended.
-    static IdleHelpers &idle = *new IdleHelpers;
-    std::unique_ptr<LentHelper> helper = idle.take();
+    std::unique_ptr<LentHelper> helper = IdleHelpers::singleton().take();
     helper->isWanted = isWanted;
     ask(*helper->guard);
-    idle.putBack(std::move(helper));
+    IdleHelpers::singleton().putBack(std::move(helper));
 }
 
 FilePicture loadImageFromURL(const QString &path, int longestSide, const std::function<bool()> &isWanted)
