@@ -248,6 +248,11 @@ TEST(DiskCatalogMaker, EveryVolumeBecomesACatalog)
     EXPECT_EQ(file.catalogs.at(0).tree(), QStringList({"a.txt/ 1", "Photos/ 0"}));
     file.write("Name\tSize\nno path\t1\n");
     EXPECT_EQ(file.read(readDiskCatalogMaker).message, "DiskCatalogMaker Importer Error: We need a Path!");
+    for (const char *list : {"Name\tPath\na.txt\t/home/anna/a.txt\n",
+             "Name\tPath\na.txt\tDisk/Letters/a.txt\n", "Path\tSize\nLetters/a.txt\t1\n"}) {
+        file.write(list); // as Tavrolind and many other programs write them
+        EXPECT_EQ(file.read(readDiskCatalogMaker).kind, ImportOutcome::OtherFormat);
+    }
 }
 
 // This happens if people sort the list by name before they export it.

@@ -53,6 +53,16 @@ ItemPlace placeOf(const TabbedText &line, const DiskCatalogMakerColumns &columns
     return {path, path.section(':', -1)};
 }
 
+// Lists of Tavrolind and many other programs have the same columns, but separate their paths with "/". Each
+// of their files would count as a volume.
+bool hasOtherPath(const TabbedText &line, const DiskCatalogMakerColumns &columns)
+{
+    const QString path = line[columns.path];
+    return path.startsWith('/')
+        || (columns.name < 0 ? path.contains('/') && !path.contains(':')
+                             : path.endsWith('/' + line[columns.name]));
+}
+
 // Reads the list item by item. Most lists also have a line for each disk.
 class DiskCatalogMakerList {
 public:
@@ -63,13 +73,14 @@ public:
 
     bool hasColumns() const { return columns.name >= 0 || columns.path >= 0; }
     bool lacksPath() const { return m_lacksPath; } // the list ends there
+    bool isOfOtherProgram() const { return m_isOfOtherProgram; } // the list ends there, too
     const TabbedText &line() const { return m_file; }
     const ItemPlace &place() const { return m_place; }
     bool isAtDisk() const { return isVolumeKind(m_file[columns.kind]); }
 
     bool next()
     {
-        while (!m_lacksPath && m_file.next()) {
+        while (!m_lacksPath && !m_isOfOtherProgram && m_file.next()) {
             if (m_file.size() > m_fields) { // the name contains a tab
                 if (m_file[0].trimmed().isEmpty())
                     continue;
@@ -80,6 +91,9 @@ public:
             m_place = placeOf(m_file, columns);
             if (isAtDisk())
                 return true;
+            m_isOfOtherProgram = columns.path >= 0 && hasOtherPath(m_file, columns);
+            if (m_isOfOtherProgram)
+                break;
             m_lacksPath = columns.path < 0 && !m_place.path.contains(':');
             if (!m_lacksPath && !m_place.folder().isEmpty())
                 return true;
@@ -103,7 +117,7 @@ public:
 private:
     const qsizetype m_fields = m_file.size();
     ItemPlace m_place;
-    bool m_lacksPath = false;
+    bool m_lacksPath = false, m_isOfOtherProgram = false;
 };
 
 // Returns the cataloged folder of each volume: the closest folder that contains all items. The list may be in
@@ -154,6 +168,8 @@ ImportOutcome readDiskCatalogMaker(const ImportRequest &request, ListedVolumes &
     if (!list.hasColumns())
         return {ImportOutcome::OtherFormat};
     const QHash<QString, QString> folders = catalogedFolders(ahead);
+    if (ahead.isOfOtherProgram())
+        return {ImportOutcome::OtherFormat};
     TabbedText dates(request.path, progress);
     const NumericDate order =
         orderOfDates(dates, NumericDate::DayFirst, {list.columns.created, list.columns.modified}, progress);
