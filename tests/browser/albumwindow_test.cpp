@@ -80,6 +80,16 @@ TEST_F(AlbumWindow, StaysAsItIsWhenACatalogIsUpdatedThatItHasNothingOf)
     EXPECT_EQ(view().numSelected(), int(files.size()));
 }
 
+TEST_F(AlbumWindow, PeopleCanSelectAllPhotosThatTheyHaveJustGathered)
+{
+    show(disk);
+    Commands::run("activateLIBRARY");
+    VXVextalDelegate::sharedDelegate().runCommand("showAllPhotosInItems", {disk}, window.get(), 0);
+    settle();
+    Commands::run("selectAll");
+    EXPECT_EQ(selected(), "a.jpg b.jpg c.jpg d.jpg");
+}
+
 TEST_F(AlbumWindow, ShowsAnAlbumInItsOwnOrderWhichPeopleCanChange)
 {
     const ItemRef album = make("Best", {itemAt(disk, "c.jpg"), itemAt(disk, "a.jpg"), itemAt(disk, "b.jpg")});

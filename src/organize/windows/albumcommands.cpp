@@ -141,6 +141,7 @@ void showAll(AlbumRequest request)
 {
     request.window.controller->setNewRootItem(
         VextalCollectionItem::VextalCollectionItemFromItems(selectedOrShown(request).items, type));
+    request.window.controller->theViewController()->makeFirstResponder(); // Select All is for the new list
 }
 
 bool canShowAll(AlbumRequest request)
