@@ -98,6 +98,8 @@ TEST_F(ExistingCatalogs, AreUpdatedWithoutAQuestionOnlyIfTheVolumeIsCertain)
     request.updateExisting = true;
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::NotSure); // others look the same
     mount(R"(, "readOnly": true)");
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::NotSure);
+    mount(R"(, "readOnly": true, "optical": true)");
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::UpdateExisting);
     EXPECT_EQ(found, catalog.id);
 

@@ -33,7 +33,9 @@ VolumeIdentity identityOf(const platform::Volume &volume)
     identity.created = convRemoveSecondsFromMacDate(info.creationDate);
     identity.size = info.totalCapacity;
     identity.address = volume.remountUrl;
-    identity.isOneOfMany = volume.ejectable && !volume.network && !volume.readOnly;
+    // The size of a CD depends on its files. Write-protected floppies without a UUID all have the same.
+    const bool isToldApart = volume.readOnly && (volume.optical || !volume.uuid.isEmpty());
+    identity.isOneOfMany = volume.ejectable && !volume.network && !isToldApart;
     return identity;
 }
 

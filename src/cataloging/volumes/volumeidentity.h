@@ -14,7 +14,7 @@ struct VolumeIdentity {
     MacSeconds created = 0; // 0: unknown
     quint64 size = 0; // 0: unknown
     QString address; // of a network share
-    // USB sticks and cards of the same model have the same size, and usually the same name.
+    // USB sticks, cards and floppies of the same kind have the same size, and usually the same name.
     bool isOneOfMany = false;
 };
 VolumeIdentity identityOf(const Catalog &catalog);
