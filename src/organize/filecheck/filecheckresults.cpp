@@ -154,6 +154,10 @@ void VXFileCheckResultManager::runFileCheckVerificationForFiles(const ItemList &
         displayMessageAndInformation(Text::FileCheckFoundNoChanges(), names + noteOnUnchecked(checks));
     else if (ending.hasFailures && isOneFile)
         displayMessageAndInformation(Text::FileHasChanged(), names);
+    else if (ending.isComplete)
+        displayMessageAndInformation(
+            CountedText{Text::FileHasChanged, Text::FilesHaveChanged}(quint64(m_resultItems.size())),
+            Text::UneditedFilesAreDamaged() + noteOnUnchecked(checks));
 }
 
 VXFileCheckResultManager::Ending VXFileCheckResultManager::verify(
