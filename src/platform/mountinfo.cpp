@@ -1,10 +1,14 @@
 #include "platform/mountinfo.h"
 
+#include <QDir>
 #include <QFile>
 #include <QUrl>
 #include <algorithm>
+#include <filesystem>
+#include <pwd.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
+#include <unistd.h>
 
 namespace platform {
 
@@ -222,6 +226,61 @@ std::optional<PlaceOnVolume> placeOf(const QByteArray &path, const QList<Mount> 
     if (!original)
         return PlaceOnVolume{*mount, inside};
     return PlaceOnVolume{*original, joined(*pathInside(mount->root, original->root), inside)};
+}
+
+static QByteArray withoutLinks(const QByteArray &path)
+{
+    std::error_code error;
+    const std::filesystem::path real = std::filesystem::canonical(path.constData(), error);
+    return error ? path : QByteArray(real.c_str());
+}
+
+// The system lists mounts by their real paths. Looking at a mount folder itself could wait for its server.
+static QByteArray realMountPath(const QByteArray &fromFstab)
+{
+    const QByteArray path = QFile::encodeName(QDir::cleanPath(QFile::decodeName(fromFstab)));
+    const qsizetype name = path.lastIndexOf('/');
+    return name > 0 ? withoutLinks(path.first(name)) + path.sliced(name) : path;
+}
+
+static QList<QByteArray> mountFoldersIn(const QByteArray &fstab)
+{
+    QList<QByteArray> folders;
+    for (const QByteArray &line : fstab.split('\n')) {
+        const QList<QByteArray> fields = line.simplified().split(' ');
+        const QByteArray path = withoutOctalEscapes(fields.value(1));
+        const QList<QByteArray> options = fields.value(3).split(',');
+        // All others are mounted at the start. In a container, they may belong to the computer around it.
+        const bool mayBeAway =
+            isPeoplesFolder(path) || options.contains("nofail") || options.contains("noauto");
+        if (!line.startsWith('#') && path.startsWith('/') && mayBeAway)
+            folders << realMountPath(path);
+    }
+    return folders;
+}
+
+bool waitsForMount(const QByteArray &path, const QList<Mount> &mounts, const MountFolders &folders)
+{
+    QList<QByteArray> mountFolders = mountFoldersIn(folders.fstab);
+    for (const char *parent : {"/media/", "/run/media/"}) {
+        const QByteArray own = parent + folders.userName;
+        if (const auto inside = pathInside(path, own); inside && !inside->isEmpty())
+            mountFolders << own + '/' + inside->split('/').first();
+    }
+    return std::ranges::any_of(mountFolders, [&](const QByteArray &folder) {
+        const auto isMountedInside = [&](const Mount &mount) {
+            return pathInside(path, mount.path) && pathInside(mount.path, folder);
+        };
+        return pathInside(path, folder) && std::ranges::none_of(mounts, isMountedInside);
+    });
+}
+
+bool waitsForMount(const QByteArray &path)
+{
+    QFile fstab("/etc/fstab");
+    const passwd *user = getpwuid(geteuid());
+    const QByteArray text = fstab.open(QFile::ReadOnly) ? fstab.readAll() : QByteArray();
+    return waitsForMount(withoutLinks(path), currentMounts(), {text, user ? user->pw_name : ""});
 }
 
 // Understands the usual formats: //host/share, host:/path, user@host:path, [::1]:/path, https://host/path

@@ -42,6 +42,15 @@ struct PlaceOnVolume {
 std::optional<PlaceOnVolume> placeOf(const QByteArray &path, const QList<Mount> &mounts);
 std::optional<QByteArray> pathInside(const QByteArray &path, const QByteArray &folder);
 
+// Whether an existing path is in the mount folder of a disk or share that isn't mounted now. Files written
+// there would be hidden once it is.
+bool waitsForMount(const QByteArray &path);
+struct MountFolders {
+    QByteArray fstab; // the text of /etc/fstab
+    QByteArray userName; // the desktop mounts disks in /media/anna or /run/media/anna
+};
+bool waitsForMount(const QByteArray &path, const QList<Mount> &mounts, const MountFolders &folders);
+
 bool isNetworkFileSystem(const Mount &mount);
 bool isSystemFolder(const QByteArray &mountPath); // people don't keep files there
 

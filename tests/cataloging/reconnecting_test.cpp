@@ -258,7 +258,7 @@ TEST(ReconnectingAFolder, OnADiskThatIsUnpluggedMeanwhileClaimsNothingAboutItsIt
     reconnectCatalogToVolume(catalog->id(), bench.path());
     platform::setFileLayer(nullptr);
     ASSERT_EQ(bench.alerts.size(), 1);
-    EXPECT_TRUE(bench.alerts[0].message.endsWith("is no longer there."))
+    EXPECT_TRUE(bench.alerts[0].message.contains("is no longer there"))
         << qPrintable(bench.alerts[0].message);
 }
 

@@ -181,8 +181,8 @@ TEST_F(Copiers, NothingIsCopiedToTheMountFolderOfADiskThatWasUnplugged)
     manager.copyFiles(items({"a.jpg", "b.txt", "c.txt"}), mountPoint);
     waitUntilIdle();
     EXPECT_THAT(told,
-        ElementsAre(
-            "An item named 'b.txt' already exists.", "The folder '" + mountPoint + "' is no longer there."));
+        ElementsAre("An item named 'b.txt' already exists.",
+            "The folder '" + mountPoint + "' is no longer there, or its disk isn't mounted."));
     EXPECT_TRUE(feFileExists(disk.filePath("a.jpg")));
     EXPECT_THAT(arrived(), IsEmpty());
 }

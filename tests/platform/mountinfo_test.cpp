@@ -54,6 +54,27 @@ TEST(MountInfo, ListsOnlyRealVolumes)
     EXPECT_EQ(volumes.last().type.toStdString(), "udf") << "the upper one of two at the same place";
 }
 
+TEST(MountInfo, KnowsFoldersWhoseDiskIsAway)
+{
+    const MountFolders folders = {"# /mnt/comment none ext4\n"
+                                  "UUID=1 / btrfs defaults 0 0\n"
+                                  "UUID=1 /srv btrfs defaults 0 0\n" // perhaps a container's host has it
+                                  "UUID=2 /mnt/old\\040photos/ ext4 defaults 0 2\n"
+                                  "UUID=3 /data\text4\tnofail 0 2\n"
+                                  "//nas/share /mnt/nas/ cifs noauto 0 0\n",
+        "bob"};
+    const struct {
+        const char *path;
+        bool waits;
+    } cases[] = {{"/home/ann", false}, {"/srv/a", false}, {"/mnt/nas/a", false}, {"/mnt/comment", false},
+        {"/mnt/old photos", true}, {"/mnt/old photos/2026", true}, {"/mnt/old photos 2", false},
+        {"/data/a", true}, {"/media/ann/left over", false}, {"/media/bob", false},
+        {"/media/bob/left over/2026", true}, {"/run/media/bob/left over", true}};
+    for (const auto &[path, waits] : cases)
+        EXPECT_EQ(waitsForMount(path, parseMountInfo(desktop), folders), waits) << path;
+    EXPECT_FALSE(waitsForMount("/media/ann/My Disk\\\ntwo/a", parseMountInfo(desktop), {{}, "ann"}));
+}
+
 // If another disk takes the place of a btrfs disk, only the device tells them apart.
 TEST(MountInfo, KnowsTheDiskOfBtrfs)
 {

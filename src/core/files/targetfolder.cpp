@@ -1,13 +1,20 @@
 #include "core/files/targetfolder.h"
 
 #include "core/files/fileengine.h"
+#include "platform/mountinfo.h"
 
 #include <cerrno>
 
 TargetFolder::TargetFolder(const QString &folder)
     : m_path(folder)
-    , m_errorAtFirst(find(&m_atFirst))
+    , m_errorAtFirst(findAtFirst())
 {
+}
+
+int TargetFolder::findAtFirst()
+{
+    const int error = find(&m_atFirst);
+    return !error && platform::waitsForMount(fileSystemPath(m_path)) ? ENOENT : error;
 }
 
 int TargetFolder::find(platform::FileId *id) const

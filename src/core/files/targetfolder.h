@@ -4,9 +4,9 @@
 
 #include <QString>
 
-// A folder that many files are written to, one after another. If its volume is unmounted meanwhile, the empty
-// mount folder may remain, and files written there would be hidden when the volume is mounted again. So
-// create this when people choose the folder, and ask isThere() before each file.
+// A folder that many files are written to, one after another. If its volume isn't mounted, now or later, the
+// empty mount folder may be there, and files written to it would be hidden when the volume is mounted again.
+// So create this when people choose the folder, and ask isThere() before each file.
 class TargetFolder {
 public:
     explicit TargetFolder(const QString &folder);
@@ -15,6 +15,7 @@ public:
     bool isThere() const;
 
 private:
+    int findAtFirst();
     int find(platform::FileId *id) const; // returns errno
 
     const QString m_path;
