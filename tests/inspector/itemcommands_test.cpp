@@ -27,6 +27,7 @@
 #include <QCheckBox>
 #include <QClipboard>
 #include <QDir>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSlider>
@@ -120,6 +121,19 @@ TEST_F(ItemCommands, TheContextMenuHasTheCommandsForTheItems)
         HasSubstr("(setLabel) (renameItem) copy saveCopyAs | (delete) (deleteFromCatalogANDDisk)"));
     EXPECT_THAT(contextMenu({disk.catalog}),
         HasSubstr("(updateCatalogsAction) (updateFolder) addCatalogForAutoUpdate (reconnectCatalog)"));
+}
+
+TEST_F(ItemCommands, SaveACopyTellsWhatItLeavesOut)
+{
+    const QTemporaryDir target;
+    inNextDialog([&](QWidget &dialog) {
+        static_cast<QFileDialog &>(dialog).selectFile(target.path());
+        static_cast<QDialog &>(dialog).accept();
+    });
+    EXPECT_TRUE(hub.runCommand("saveCopyAs", items({"x.zip/in.txt", "1.txt"})));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !alerts.shown.isEmpty(); }, 60'000));
+    EXPECT_EQ(alerts.shown[0].information, "in.txt\nIt is inside an archive. Extract the archive first.");
+    EXPECT_THAT(QDir(target.path()).entryList(QDir::Files), ElementsAre("1.txt"));
 }
 
 TEST_F(ItemCommands, MenusFollowTheSelectionOfTheWindow)

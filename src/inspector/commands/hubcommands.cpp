@@ -1,7 +1,6 @@
 #include "inspector/commands/hubcommands.h"
 
 #include "catalog/entries/itemeditor.h"
-#include "catalog/entries/itempaths.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
@@ -96,17 +95,6 @@ bool hasVolume(Item item)
 {
     return isCatalog(item) && !isCloudCatalog(item.catalogID()) && !item.isAudioCD();
 }
-bool canBeCopied(Item item)
-{
-    if (!isFile(item))
-        return hasVolume(item);
-    if (item.isAudioTrack())
-        return false;
-    if (item.isMetaCatalogItem())
-        return !item.fileIsInsideArchive();
-    const RealItem real(item);
-    return !answersPathOfArchive(ItemReader(real.catID, real.catItemID));
-}
 bool canEject(Item item)
 {
     return !ejectableVolume(item).isNull();
@@ -183,10 +171,11 @@ void describeSaveCopy(Request request, CommandState &state)
 void saveCopy(Request request)
 {
     ItemList items = request.items;
-    items.removeIf([](const ItemRef &item) { return !canBeCopied(*item); });
     QString folder;
     const auto chooseFolder = [&] {
-        const TextID title = areCatalogs(items) ? Text::ChooseFolderForCatalogs : Text::ChooseFolderForCopies;
+        const TextID title = areCatalogs(thoseThat(TavFileCopyManager::canCopy, items))
+            ? Text::ChooseFolderForCatalogs
+            : Text::ChooseFolderForCopies;
         folder = askForFolder(request.window.widget, title(), Text::Choose());
         return !folder.isEmpty();
     };
@@ -332,7 +321,7 @@ const ItemCommand commands[] = {
     {"renameItem", Text::MenuRename, MenuPart::Editing, one<isStored>, rename, one<takesEdits>},
     {"copy", Text::MenuCopyName, MenuPart::Editing, any<isNamed>,
         [](Request r) { QApplication::clipboard()->setText(namesOfItems(r.items)); }},
-    {"saveCopyAs", Text::MenuSaveCopy, MenuPart::Editing, any<canBeCopied>, saveCopy, nullptr,
+    {"saveCopyAs", Text::MenuSaveCopy, MenuPart::Editing, any<TavFileCopyManager::canCopy>, saveCopy, nullptr,
         describeSaveCopy},
 
     {"newFolderAction", Text::MenuNewCatalogFolder, MenuPart::NewFolders, allAreInLibrary, newFolderInLibrary,

@@ -2,6 +2,7 @@
 
 #include "catalog/entries/entries.texts.h"
 #include "catalog/entries/itempaths.h"
+#include "catalog/items/clouditems.h"
 #include "catalog/items/copysource.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
@@ -211,13 +212,32 @@ quint32 TavFileCopyManager::progressID() const
     return m_run ? m_run->id() : 0;
 }
 
+bool TavFileCopyManager::canCopy(const VextalItem &item)
+{
+    const RealItem real(item);
+    if (!real.isItem())
+        return real.isCatalog() && !isCloudCatalog(real.catID) && !item.isAudioCD();
+    if (item.isMetaCatalogItem())
+        return !item.fileIsInsideArchive();
+    return !item.isAudioTrack() && !answersPathOfArchive(ItemReader(real.catID, real.catItemID));
+}
+
 void TavFileCopyManager::copyFiles(const ItemList &items, const QString &folder)
 {
     const auto target = std::make_shared<const TargetFolder>(folder);
+    const bool isCopying = m_run != nullptr;
+    if (!isCopying)
+        m_run = std::make_unique<Run>();
     quint64 bytes = 0;
+    qint64 files = 0;
     {
         const ManyItemReads reads;
         for (const ItemRef &item : items) {
+            if (!canCopy(*item)) {
+                m_run->notCopied.add(item->name(),
+                    item->fileIsInsideArchive() ? Text::MemberNotCopied() : Text::KindNotCopied());
+                continue;
+            }
             m_openJobWorklist.push_back({.sourceItem = item->realCatItem(),
                 .destinationFolderPath = folder,
                 .target = target,
@@ -226,12 +246,12 @@ void TavFileCopyManager::copyFiles(const ItemList &items, const QString &folder)
                 .size = RealItem(*item).isCatalog() ? feGetFileSize(item->currentPath(false))
                                                     : item->size().value_or(0)});
             bytes += m_openJobWorklist.back().size;
+            ++files;
         }
     }
     m_waitingBytes += bytes;
-    if (m_run)
-        return m_run->changeRest(qint64(bytes), items.size());
-    m_run = std::make_unique<Run>();
+    if (isCopying)
+        return m_run->changeRest(qint64(bytes), files);
     checkForNextFile();
 }
 

@@ -33,6 +33,8 @@ class TavFileCopyManager {
 public:
     static TavFileCopyManager &singleton();
 
+    static bool canCopy(const VextalItem &item);
+    // At the end, people also learn about items that can't be copied, such as files inside archives.
     void copyFiles(const ItemList &items, const QString &folder);
     // These remove only waiting jobs. The current copy continues.
     void removeAllJobsForTargetFolder(const QString &folder);
