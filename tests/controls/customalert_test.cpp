@@ -37,6 +37,7 @@ TEST(CustomAlert, KeysPressTheRightButtons)
         {{"Cancel", "Delete"}, 1000, 1000}, // Escape never deletes
         {{"Keep", "Empty the Catalog"}, 1000, 1000},
         {{"Keep existing", "Replace"}, 1000, 1000},
+        {{"Skip folder", "Keep both"}, 1000, 1000},
         {{"OK", "Reconnect"}, 1000, 1000},
         {{"Save", "Delete", "Cancel"}, 1000, 1002},
     };

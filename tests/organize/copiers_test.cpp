@@ -85,7 +85,7 @@ TEST_F(Copiers, AUsedNameCausesAQuestion)
     put("Rome");
     bench.answer = AlertAnswer::FirstButton;
     copy({"Rome"});
-    EXPECT_THAT(bench.alerts.last().buttons, ElementsAre("Keep existing", "Keep both"));
+    EXPECT_THAT(bench.alerts.last().buttons, ElementsAre("Skip folder", "Keep both"));
 
     put("b.txt");
     const ItemList renamed = items({"b.txt"});
@@ -114,6 +114,22 @@ TEST_F(Copiers, OneAnswerCanBeForAllFilesOfACopy)
         ElementsAre("a.jpg=a.jpg", "a.jpg.phos=a.jpg.phos", "a.xmp=a.xmp", "b.txt=b.txt", "c.txt=c.txt"));
     copy(names); // asks again
     EXPECT_EQ(questions.size(), 2);
+}
+
+TEST_F(Copiers, AnAnswerForAllFilesIsNotForFolders)
+{
+    put("b.txt");
+    ASSERT_TRUE(QDir(target.path()).mkdir("Rome"));
+    QStringList defaults;
+    const Installed<AlertAnswers> answers([&](const Alert &question) {
+        defaults << question.buttons.first();
+        if (question.checkBox)
+            question.checkBox->isChecked = true;
+        return defaults.size() == 1 ? AlertAnswer::FirstButton : AlertAnswer::SecondButton;
+    });
+    copy({"b.txt", "Rome"});
+    EXPECT_THAT(defaults, ElementsAre("Keep existing", "Skip folder"));
+    EXPECT_TRUE(feFileExists(target.filePath("Rome 1/d.txt")));
 }
 
 TEST_F(Copiers, AnAnswerForAllFilesIsNotForThoseOfTheSameCopy)

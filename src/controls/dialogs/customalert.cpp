@@ -113,7 +113,8 @@ QPixmap NSCustomAlert::alertIcon() const
 
 static bool leavesAllAsItIs(const QString &title)
 {
-    return title == Text::OK() || title == Text::Keep() || title == Text::KeepExisting();
+    return title == Text::OK() || title == Text::Keep() || title == Text::KeepExisting()
+        || title == Text::SkipFolder();
 }
 
 void NSCustomAlert::prepareLayout()

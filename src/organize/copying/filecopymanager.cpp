@@ -369,29 +369,35 @@ bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
         return true;
     // People can have a second copy beside the file, but the file can't replace itself.
     const bool isItself = platform::isCopyOntoItself(fileSystemPath(source), fileSystemPath(target));
-    if (isItself && job.answerIfTaken == AlertAnswer::ThirdButton)
+    if (isItself && job.forFiles.ifTaken == AlertAnswer::ThirdButton)
         return false;
     m_run->askedAbout.insert({source, folder});
     const bool canReplace = !isItself && !fePathIsFolder(source) && !fePathIsFolder(target);
-    const int answer = askAboutName(job, target, canReplace);
+    const int answer = askAboutName(job, source, target, canReplace);
     if (answer == AlertAnswer::SecondButton)
         job.altName = nameForKeepingBoth(source, folder);
     job.replaces = answer == AlertAnswer::ThirdButton;
     return job.replaces || !job.altName.isEmpty();
 }
 
-int TavFileCopyManager::askAboutName(const fileCopyJob &job, const QString &taken, bool canReplace)
+// People who keep existing files may still want the new files in a folder. So an answer about files doesn't
+// count for folders.
+int TavFileCopyManager::askAboutName(
+    const fileCopyJob &job, const QString &source, const QString &taken, bool canReplace)
 {
-    const bool isTakenByCopy = m_run->copies.contains(taken.toLower());
-    const int known = isTakenByCopy ? job.answerIfCopied : job.answerIfTaken;
+    const bool isFolder = fePathIsFolder(source), isTakenByCopy = m_run->copies.contains(taken.toLower());
+    const auto answers = isFolder ? &fileCopyJob::forFolders : &fileCopyJob::forFiles;
+    const int known = isTakenByCopy ? (job.*answers).ifCopied : (job.*answers).ifTaken;
     if (known && (canReplace || known != AlertAnswer::ThirdButton))
         return known;
     const auto goesThere = [&](const fileCopyJob &other) {
         return other.destinationFolderPath == job.destinationFolderPath;
     };
-    AlertCheckBox sameForOthers{Text::SameForWaitingFiles()};
+    AlertCheckBox sameForOthers{isFolder ? Text::SameForWaitingFolders() : Text::SameForWaitingFiles()};
     Alert question = {Text::ItemNamedExists(lastNameOf(taken)), job.destinationFolderPath,
-        {Text::KeepExisting(), Text::KeepBoth()}};
+        {isFolder ? Text::SkipFolder() : Text::KeepExisting(), Text::KeepBoth()}};
+    if (isFolder)
+        question.information += "\n\n" + Text::NothingFromSkippedFolder();
     if (canReplace)
         question.buttons << Text::Replace();
     if (std::ranges::any_of(m_openJobWorklist, goesThere))
@@ -400,10 +406,9 @@ int TavFileCopyManager::askAboutName(const fileCopyJob &job, const QString &take
     for (fileCopyJob &other : m_openJobWorklist) {
         if (!sameForOthers.isChecked || !goesThere(other))
             continue;
-        other.answerIfTaken = answer;
-        // People were asked about a file that was there before. So don't lose files of this copy that have
+        // If people were asked about a file that was there before, don't lose files of this copy that have
         // the same name.
-        other.answerIfCopied = isTakenByCopy ? answer : AlertAnswer::SecondButton;
+        other.*answers = {answer, isTakenByCopy ? answer : AlertAnswer::SecondButton};
     }
     return answer;
 }

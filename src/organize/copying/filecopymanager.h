@@ -17,9 +17,12 @@ struct fileCopyJob {
     std::shared_ptr<const TargetFolder> target; // the same folder as it was when people chose it
     QString altName = {}; // used instead of the file's own name
     bool replaces = false;
-    // What people chose for all files if a name is taken by a file that was there before, or by one copied a
-    // moment ago; 0: ask them.
-    int answerIfTaken = 0, answerIfCopied = 0;
+    // What people chose for all files or all folders if a name is taken by a file that was there before, or
+    // by one copied a moment ago; 0: ask them.
+    struct Answers {
+        int ifTaken = 0, ifCopied = 0;
+    };
+    Answers forFiles = {}, forFolders = {};
 
     // Values from the time when the job was added, because an update can give the item's ID to another item.
     QString name;
@@ -53,7 +56,7 @@ private:
     bool queueFrames(const fileCopyJob &sequence);
     QString findSource(const fileCopyJob &job);
     bool settleName(fileCopyJob &job, const QString &source);
-    int askAboutName(const fileCopyJob &job, const QString &taken, bool canReplace); // `taken` is a path
+    int askAboutName(const fileCopyJob &job, const QString &source, const QString &taken, bool canReplace);
     void copyOneFile(const fileCopyJob &job, const CopySource &source);
     void errDestinationFull(const QString &folder);
     void giveUpFolder(const QString &folder, const QString &message);
