@@ -17,10 +17,12 @@
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/base/notifications.h"
+#include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/formats/jpegdata.h"
 #include "core/preferences/pref.h"
 #include "core/text/common.texts.h"
+#include "core/text/countedtext.h"
 #include "export/photos/photoexport.h"
 #include "export/photos/photos.texts.h"
 #include "export/watermark/watermarkengine.h"
@@ -351,17 +353,27 @@ void exportPhotos(const ItemList &items)
         VXExportPhotoPanel::singleton().runPhotoExportForItems(items);
 }
 
+static bool isPhotoOrPdf(const VextalItem &item)
+{
+    return item.canExportPhoto();
+}
+
 static bool isExportablePhoto(const VextalItem &item)
 {
-    return item.canExportPhoto() && hasFileToRead(item);
+    return isPhotoOrPdf(item) && hasFileToRead(item);
 }
 
 static void exportPhotosOf(const ItemRequest &request)
 {
-    ItemList photos;
-    std::ranges::copy_if(request.items, std::back_inserter(photos),
-        [](const ItemRef &item) { return isExportablePhoto(*item); });
-    exportPhotos(photos);
+    const ItemList photos = thoseThat(isPhotoOrPdf, request.items);
+    const ItemList readable = thoseThat(hasFileToRead, photos);
+    const auto tellOfOthers = [others = photos.size() - readable.size()] {
+        if (others > 0)
+            displayMessage(CountedText{Text::OnePhotoIsLeftOut, Text::PhotosAreLeftOut}(others));
+        return true;
+    };
+    if (askAbout(readable, tellOfOthers))
+        exportPhotos(readable);
 }
 
 std::span<const ItemCommand> photoExportCommands()

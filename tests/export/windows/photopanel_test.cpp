@@ -86,4 +86,13 @@ TEST(Exports, AreOfferedOnlyForReadableFiles)
     EXPECT_EQ(areOffered(disk, ""), std::pair(true, true));
     EXPECT_EQ(areOffered(disk, "old.zip/"), std::pair(false, false));
     EXPECT_EQ(areOffered(bucket, ""), std::pair(false, false));
+
+    const AnsweredAlerts alerts;
+    const ItemList photos = {
+        itemAt(disk, "photo.jpg"), itemAt(disk, "film.mp4"), itemAt(disk, "old.zip/photo.jpg")};
+    photoExportCommands()[0].run({photos, {}});
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_EQ(alerts.shown[0].message,
+        "One photo will be left out because it is inside an archive or in a cloud store.");
+    VXExportPhotoPanel::singleton().close();
 }
