@@ -396,24 +396,33 @@ TEST(MovedItems, FindsSongsWithNewTagsNamesAndFolders)
     }
 }
 
-TEST(MovedItems, FindsAnArchiveWhoseContentsAreCatalogedNow)
+static constexpr quint32 openArchive = ItemFlag::Folder | ItemFlag::ArchiveFile | ItemFlag::Archive;
+
+// The catalog shows an archive as a file until people choose to have its contents cataloged.
+TEST(MovedItems, FindsArchivesLikeFilesWhetherOrNotTheirContentsAreCataloged)
 {
-    const auto catalogOf = [](quint64 size, quint32 flags, TMTime modified) {
-        ItemData data = sampleItems({{"a.tar.gz", size}});
+    const auto catalogOf = [](const char *name, quint64 size, TMTime modified, quint32 flags) {
+        ItemData data = sampleItems({{name, size}});
         ItemRecord record = *data.record(1);
-        record.flags |= flags;
+        record.flags = flags;
         record.modified = modified;
         EXPECT_EQ(memSetItem(data.items, 0, &record), 0);
         return data;
     };
-    constexpr quint32 opened = ItemFlag::Folder | ItemFlag::ArchiveFile | ItemFlag::Archive;
-    const ItemData file = catalogOf(100, 0, 7), archive = catalogOf(300, opened, 7);
-    for (const auto &[before, now] : {std::pair(file, archive), {archive, file}}) {
-        MovedItems moved(before, now);
-        EXPECT_EQ(moved.find(1), 1u);
-        EXPECT_EQ(moved.formerly(1), 1u);
+    constexpr std::pair<quint32, quint32> shown[] = {
+        {0, openArchive}, {openArchive, 0}, {openArchive, openArchive}};
+    for (const auto &[flagsBefore, flagsNow] : shown) {
+        const ItemData before = catalogOf("a.tar.gz", 100, 7, flagsBefore);
+        for (const ItemData &now : {catalogOf("a.tar.gz", 100, 7, flagsNow),
+                 catalogOf("a.tar.gz", 300, 8, flagsNow), catalogOf("b.tar.gz", 100, 7, flagsNow)}) {
+            MovedItems moved(before, now);
+            EXPECT_EQ(moved.find(1), 1u);
+            EXPECT_EQ(moved.formerly(1), 1u);
+        }
+        MovedItems replaced(before, catalogOf("a.tar.gz", 100, 7, ItemFlag::Folder));
+        EXPECT_EQ(replaced.find(1), 0u);
+        EXPECT_EQ(replaced.formerly(1), 0u);
     }
-    EXPECT_EQ(MovedItems(file, catalogOf(300, opened, 8)).find(1), 0u);
 }
 
 // The raw photo is no backup of its JPEG, although both have the same name before the point.

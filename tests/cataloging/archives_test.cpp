@@ -285,6 +285,40 @@ TEST_F(Archives, RenumberedOnesWithTheSameMembersKeepTheirOwnLabelsAndComments)
     }
 }
 
+TEST_F(Archives, KeepTheirLabelsAndCommentsWhenTheCatalogBeginsOrStopsToShowTheirContents)
+{
+    struct Move {
+        QString from, to;
+        int label;
+    };
+    std::vector<Move> moves = {{"2.zip", "3.zip", 1}, {"1.zip", "2.zip", 2}, {"a.zip", "sub/a.zip", 3}};
+    bench.writePhoto("photo.jpg"); // otherwise, the update would doubt that this is the same disk
+    bench.write("changed.zip", zipOf({{"one", "1"}}));
+    writePacked(bench.path("x.sparsebundle"), sparseBundleOf(fatOf({{"one", "1"}}))); // a folder on the disk
+    for (const auto &[from, to, label] : moves)
+        bench.write(from, zipOf({{"one", QByteArray(10 * label, 'x')}}));
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "changed.zip", 4);
+    annotate(catalog, "x.sparsebundle/", 5);
+    for (const auto &[from, to, label] : moves)
+        annotate(catalog, from, label);
+    for (const bool showsContents : {true, false}) {
+        const QString end = showsContents ? "/" : "";
+        bench.write("changed.zip", zipOf({{"one", "1"}, {"new", showsContents ? "12" : "123"}}));
+        for (const auto &[from, to, label] : moves)
+            bench.move(from, to);
+        updateWith(catalog,
+            [&](catSettingsBlock &settings) { settings.zipArchives = settings.diskImages = showsContents; });
+        EXPECT_EQ(annotation(catalog, "changed.zip" + end), 4);
+        EXPECT_EQ(annotation(catalog, "x.sparsebundle/"), 5);
+        for (const auto &[from, to, label] : moves)
+            EXPECT_EQ(annotation(catalog, to + end), label) << qPrintable(to);
+        std::ranges::reverse(moves); // back to their old names
+        for (Move &move : moves)
+            std::swap(move.from, move.to);
+    }
+}
+
 TEST_F(Archives, MembersOfAChangedOneKeepTheirLabelsAndComments)
 {
     const auto writeAll = [&](const PackedFiles &files, qint64 time) {

@@ -60,8 +60,7 @@ bool hasSameContent(const ComparedItem &a, const ComparedItem &b)
 // A folder's modification date changes with its contents, so it doesn't count.
 bool hasSameFacts(const ComparedItem &a, const ComparedItem &b)
 {
-    return a->isFolder() == b->isFolder() && a->isOneFile() == b->isOneFile()
-        && (!a->isOneFile() || hasSameContent(a, b))
+    return a->isOneFile() == b->isOneFile() && (!a->isOneFile() || hasSameContent(a, b))
         && (a->created == b->created || (a->isOneFile() && a->modified));
 }
 
@@ -103,22 +102,22 @@ const ComparedVersion::Names &ComparedVersion::namesIn(quint32 folder)
     return *names;
 }
 
-ComparedItem ComparedVersion::childNamed(quint32 folder, const QByteArray &name, bool isFolder)
+ComparedItem ComparedVersion::childNamed(quint32 folder, const QByteArray &name, bool isOneFile)
 {
     const ComparedItem found = item(namesIn(folder).value(name));
-    return found && found->isFolder() == isFolder ? found : ComparedItem();
+    return found && found->isOneFile() == isOneFile ? found : ComparedItem();
 }
 
 std::vector<ComparedItem> ComparedVersion::filesCalled(quint32 folder, const QByteArray &name)
 {
     std::vector<ComparedItem> found;
-    if (const ComparedItem file = childNamed(folder, name, false))
+    if (const ComparedItem file = childNamed(folder, name, true))
         found.push_back(file);
     const QByteArray start = name + '.';
     const Names &names = namesIn(folder);
     for (auto at = names.lowerBound(start); at != names.end() && at.key().startsWith(start); ++at) {
         const ComparedItem file = item(*at);
-        if (!file->isFolder() && at.key().lastIndexOf('.') == name.size())
+        if (file->isOneFile() && at.key().lastIndexOf('.') == name.size())
             found.push_back(file);
     }
     return found;

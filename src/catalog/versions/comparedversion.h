@@ -64,7 +64,7 @@ public:
 
     ComparedItem item(quint32 id);
     std::span<const quint32> contents(quint32 folder) const { return m_children.children(folder); }
-    ComparedItem childNamed(quint32 folder, const QByteArray &name, bool isFolder);
+    ComparedItem childNamed(quint32 folder, const QByteArray &name, bool isOneFile);
     // The files in the folder that have this name, or have it before their extension.
     std::vector<ComparedItem> filesCalled(quint32 folder, const QByteArray &name);
     std::vector<ComparedItem> withFactsOf(const ComparedItem &item); // of the other version

@@ -40,12 +40,17 @@ int FileMatches::likeness(const ComparedItem &file, const ComparedItem &other)
         + (m_folders.inItsPlace(file) == other ? samePlace : 0);
 }
 
+// The archive itself isn't in one, but has the same flag.
+static bool isInArchive(const ComparedItem &file)
+{
+    return file->flags & ItemFlag::Archive && !(file->flags & ItemFlag::ArchiveFile);
+}
+
 bool FileMatches::areDifferent(const ComparedItem &file, const ComparedItem &other)
 {
     const Shot a = file.shot(), b = other.shot();
     const bool isRenamed = file.name() != other.name();
-    const bool isOnlyOneInArchive = (file->flags ^ other->flags) & ItemFlag::Archive;
-    if (isOnlyOneInArchive || areDifferentPhotos(a, b))
+    if (isInArchive(file) != isInArchive(other) || areDifferentPhotos(a, b))
         return true;
     if (hasSameFacts(file, other))
         return haveDifferentDates(a, b) || (isRenamed && file->size() == 0); // all empty files are alike
@@ -133,7 +138,7 @@ QList<quint32> FileMatches::editedFiles(ComparedVersion &version, const QByteArr
         }
         for (const Entry &entry : alike) {
             const ComparedItem file = version.item(entry.item);
-            if (file->isFolder())
+            if (!file->isOneFile())
                 continue;
             for (const QByteArray &fact : lastingFacts(file))
                 edited->second[fact].append(entry.item);
@@ -319,7 +324,7 @@ void FileMatches::match(std::vector<Pair> pairs)
         std::ranges::copy_if(alike, std::back_inserter(open),
             [&](const Pair &pair) { return !taken.contains(pair.here) && !taken.contains(pair.there); });
         std::ranges::sort(open, {}, [this](const Pair &pair) {
-            const bool hasMoved = m_folders.inItsPlace(pair.here.folder()) != pair.there.folder();
+            const bool hasMoved = m_folders.folderOf(pair.here) != pair.there.folder();
             return std::tuple(hasMoved, pair.here.name(), pair.there.name());
         });
         QHash<ComparedItem, int> chances; // in how many of these pairs each file is

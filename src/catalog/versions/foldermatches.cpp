@@ -12,17 +12,32 @@ ComparedItem FolderMatches::inItsPlace(const ComparedItem &item)
     if (const auto known = m_places.constFind(item); known != m_places.constEnd())
         return *known;
     m_places.insert(item, {}); // so that loops of folders end
-    const ComparedItem found = !item->isFolder() ? namesake(item)
-        : item->isOneFile()                      ? recognizeArchive(item)
-                                                 : recognizeFolder(item);
+    const ComparedItem found = item->isOneFile() ? namesake(item) : recognizeFolder(item);
     m_places.insert(item, found);
+    return found;
+}
+
+ComparedItem FolderMatches::folderOf(const ComparedItem &item)
+{
+    const ComparedItem folder = item.folder();
+    if (!folder)
+        return {};
+    if (const ComparedItem found = folder->isOneFile() ? ComparedItem() : inItsPlace(folder))
+        return found;
+    if (const auto known = m_archives.constFind(folder); known != m_archives.constEnd())
+        return *known;
+    m_archives.insert(folder, {}); // so that loops end here, too
+    ComparedItem found = folder->isOneFile() ? recognizeArchive(folder) : ComparedItem();
+    if (!found) // an archive may have been unpacked under its own name
+        found = namesake(folder, !folder->isOneFile());
+    m_archives.insert(folder, found);
     return found;
 }
 
 bool FolderMatches::hasStayed(const ComparedItem &item)
 {
     const ComparedItem there = inItsPlace(item);
-    if (!there || there->isFolder())
+    if (!there || !there->isOneFile())
         return bool(there);
     // Photos of a burst can have the same size and date.
     const bool havePictures = item->flags & there->flags & ItemFlag::HasBlocks;
@@ -31,18 +46,18 @@ bool FolderMatches::hasStayed(const ComparedItem &item)
 
 ComparedItem FolderMatches::namesake(const ComparedItem &item)
 {
-    const ComparedItem folder = inItsPlace(item.folder());
-    if (!folder && item->parent)
-        return {};
-    const auto childNamed = [&](bool isFolder) {
-        return item.otherVersion().childNamed(folder.id(), item.name(), isFolder);
-    };
-    const ComparedItem found = childNamed(item->isFolder());
-    if (found || !item->isOneFile())
+    if (const ComparedItem found = namesake(item, item->isOneFile()))
         return found;
-    // The catalog shows an archive as a file until people choose to have its contents cataloged.
-    const ComparedItem archive = childNamed(!item->isFolder());
-    return archive && archive->isOneFile() && archive->modified == item->modified ? archive : ComparedItem();
+    // A sparse bundle is a disk image, but the catalog can also show it as the package that it is.
+    const ComparedItem other = namesake(item, !item->isOneFile());
+    return other && (item->flags | other->flags) & ItemFlag::Package ? other : ComparedItem();
+}
+
+ComparedItem FolderMatches::namesake(const ComparedItem &item, bool isOneFile)
+{
+    const ComparedItem folder = folderOf(item);
+    return folder || !item->parent ? item.otherVersion().childNamed(folder.id(), item.name(), isOneFile)
+                                   : ComparedItem();
 }
 
 ComparedItem FolderMatches::recognizeFolder(const ComparedItem &folder)
@@ -72,8 +87,8 @@ static bool sharesFiles(const ComparedItem &folder, const ComparedItem &otherFol
     return std::ranges::any_of(folder.version->contents(folder.id()), [&](quint32 id) {
         const ComparedItem child = folder.version->item(id);
         const ComparedItem there =
-            otherFolder.version->childNamed(otherFolder.id(), child.name(), child->isFolder());
-        return there && (child->isFolder() ? sharesFiles(child, there) : hasSameContent(child, there));
+            otherFolder.version->childNamed(otherFolder.id(), child.name(), child->isOneFile());
+        return there && (child->isOneFile() ? hasSameContent(child, there) : sharesFiles(child, there));
     });
 }
 
@@ -81,8 +96,8 @@ static bool hasEditedPhotosOf(const ComparedItem &folder, const ComparedItem &ot
 {
     return std::ranges::any_of(folder.version->contents(folder.id()), [&](quint32 id) {
         const ComparedItem child = folder.version->item(id);
-        const ComparedItem there = otherFolder.version->childNamed(otherFolder.id(), child.name(), false);
-        return there && !child->isFolder() && child.shot().hasDateOf(there.shot());
+        const ComparedItem there = otherFolder.version->childNamed(otherFolder.id(), child.name(), true);
+        return there && child->isOneFile() && child.shot().hasDateOf(there.shot());
     });
 }
 
@@ -124,7 +139,7 @@ ComparedItem FolderMatches::findFilesOf(const ComparedItem &folder)
     for (size_t i = 0; i < contents.size(); i += contents.size() / sampleSize + 1) {
         const ComparedItem child = folder.version->item(contents[i]);
         std::vector<ComparedItem> found;
-        if (!child->isFolder()) {
+        if (child->isOneFile()) {
             found = folder.otherVersion().withFactsOf(child);
             std::erase_if(found, [name = child.name()](const ComparedItem &twin) {
                 const QByteArray other = twin.name();
@@ -159,7 +174,7 @@ ComparedItem FolderMatches::renamedFolder(const ComparedItem &folder)
 {
     if (!folder->created)
         return {};
-    const ComparedItem parent = inItsPlace(folder.folder());
+    const ComparedItem parent = folderOf(folder);
     std::vector<ComparedItem> namesakes, neighbors, missingHere;
     for (const ComparedItem &found : folder.otherVersion().withFactsOf(folder)) {
         if (namesake(found))

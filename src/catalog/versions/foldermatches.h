@@ -9,15 +9,20 @@
 //   - its files, if most of them are together in a folder with the same creation date,
 //   - its creation date, for a folder without files that could tell more.
 // Otherwise, it's the folder with its name and place.
+// An archive or disk image counts as the file that it is on the disk, whether or not the catalogs show its
+// contents. Only for what is in it, it's a folder.
 class FolderMatches {
 public:
     // The item with the same name in the same folder of the other version, wherever that folder is now. If
-    // the item is a folder, archive or disk image itself, this is where that has gone.
+    // the item is a folder itself, this is where that has gone.
     ComparedItem inItsPlace(const ComparedItem &item);
+    // Where the contents of the folder or archive around the item have gone.
+    ComparedItem folderOf(const ComparedItem &item);
     bool hasStayed(const ComparedItem &item); // and has the same content
 
 private:
     ComparedItem namesake(const ComparedItem &item);
+    ComparedItem namesake(const ComparedItem &item, bool isOneFile);
     ComparedItem recognizeFolder(const ComparedItem &folder);
     ComparedItem likeliestFolder(const ComparedItem &folder);
     bool hasStayedAs(const ComparedItem &folder, const ComparedItem &sameName);
@@ -29,5 +34,5 @@ private:
     ComparedItem movedArchive(const ComparedItem &archive);
     std::vector<ComparedItem> movedTwins(const ComparedItem &archive);
 
-    QHash<ComparedItem, ComparedItem> m_places, m_whereFilesAre; // results for both versions
+    QHash<ComparedItem, ComparedItem> m_places, m_archives, m_whereFilesAre; // results for both versions
 };

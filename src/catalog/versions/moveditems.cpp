@@ -72,7 +72,7 @@ MovedItems::Comparison::Comparison(const ItemData &before, const Thumbnails &thu
 
 ComparedItem MovedItems::Comparison::formerly(const ComparedItem &now, const ComparedItem &likely)
 {
-    if (now->isFolder() || m_folders.hasStayed(now))
+    if (!now->isOneFile() || m_folders.hasStayed(now))
         return m_folders.inItsPlace(now);
     const ComparedItem before = mostLikelyFormer(now, likely);
     return before && isBackupOfAnother(now, before) ? ComparedItem() : before;
@@ -85,8 +85,7 @@ bool MovedItems::Comparison::isBackupOfAnother(const ComparedItem &now, const Co
 {
     const QByteArray name = before.name();
     const QByteArray photo = nameInBackup(now.name(), name.sliced(extensionStart(name)));
-    const ComparedItem beside =
-        photo.isEmpty() ? ComparedItem() : m_now.childNamed(now->parent, photo, false);
+    const ComparedItem beside = photo.isEmpty() ? ComparedItem() : m_now.childNamed(now->parent, photo, true);
     return beside && m_folders.hasStayed(beside) && m_folders.inItsPlace(beside) != before;
 }
 
@@ -120,7 +119,7 @@ ComparedItem MovedItems::Comparison::besideItsPhoto(const ComparedItem &sidecar)
             if (!there)
                 continue;
             const QByteArray stemThere = photo.name() == stem ? there.name() : withoutExtension(there.name());
-            if (const ComparedItem found = there.version->childNamed(there->parent, stemThere + end, false))
+            if (const ComparedItem found = there.version->childNamed(there->parent, stemThere + end, true))
                 return found;
         }
     }
@@ -203,7 +202,7 @@ bool MovedItems::Comparison::wasTakenLater(const ComparedItem &before, const Com
 
 bool MovedItems::Comparison::isCard()
 {
-    return bool(m_now.childNamed(0, "DCIM", true));
+    return bool(m_now.childNamed(0, "DCIM", false));
 }
 
 // Whether none of the photos and films that were on the card is still there.
@@ -253,7 +252,7 @@ std::vector<ComparedItem> MovedItems::Comparison::backups(const ComparedItem &be
     if (!edited)
         return {};
     std::vector<ComparedItem> found = copiesOf(before);
-    const quint32 oldFolder = m_folders.inItsPlace(before.folder()).id();
+    const quint32 oldFolder = m_folders.folderOf(before).id();
     std::erase_if(found, [&](const ComparedItem &copy) {
         return copy == edited || (copy->parent != oldFolder && copy->parent != edited->parent)
             || !isBackupOf(copy, before, edited);
@@ -294,7 +293,7 @@ bool MovedItems::Comparison::isRestored(
 std::vector<ComparedItem> MovedItems::Comparison::findAll(const ComparedItem &before)
 {
     const ComparedItem inPlace = m_folders.inItsPlace(before);
-    if (before->isFolder() || m_folders.hasStayed(before))
+    if (!before->isOneFile() || m_folders.hasStayed(before))
         return inPlace ? std::vector{inPlace} : std::vector<ComparedItem>();
     std::vector<ComparedItem> possible = backups(before), found;
     possible.insert(possible.begin(), {inPlace, m_files.closest(before), besideItsPhoto(before)});
@@ -310,10 +309,10 @@ ComparedItem MovedItems::Comparison::likelyNow(const ComparedItem &before)
 {
     constexpr size_t most = 100; // limits the time for thousands of files with the same size
     const ComparedItem inPlace = m_folders.inItsPlace(before);
-    if (inPlace && (before->isFolder() || inPlace->size() == before->size()))
+    if (inPlace && (!before->isOneFile() || inPlace->size() == before->size()))
         return inPlace;
     const std::span<const ComparedVersion::Entry> alike = m_now.ofSize(before->size());
-    if (before->isFolder() || alike.size() > most)
+    if (!before->isOneFile() || alike.size() > most)
         return {};
     ComparedItem found;
     for (const ComparedVersion::Entry &entry : alike) {

@@ -31,7 +31,7 @@ static ZoneShifts zoneShifts(const ItemData &before, const ItemData &now,
         if (!there)
             continue;
         compare(item.created, there->created);
-        if (!item.isFolder() && item.size() == there->size())
+        if (item.isOneFile() && item.size() == there->size())
             compare(item.modified, there->modified);
     }
     return balance > 0 ? shifts : ZoneShifts();
