@@ -425,6 +425,25 @@ TEST(MovedItems, FindsArchivesLikeFilesWhetherOrNotTheirContentsAreCataloged)
     }
 }
 
+TEST(MovedItems, FindsWhatIsInAnArchiveThatWasCopiedBeforeItChanged)
+{
+    const auto withArchives = [](ItemData data,
+                                  const std::vector<std::tuple<quint32, quint64, TMTime>> &archives) {
+        for (const auto &[id, size, modified] : archives) {
+            ItemRecord record = *data.record(id);
+            record.flags = openArchive;
+            record.setSize(size);
+            record.modified = modified;
+            EXPECT_EQ(memSetItem(data.items, id - 1, &record), 0);
+        }
+        return data;
+    };
+    const ItemData before = withArchives(sampleItems({{"a.zip/in"}}), {{1, 100, 7}});
+    const ItemData now =
+        withArchives(sampleItems({{"a.zip/in"}, {"old/a.zip/in"}}), {{1, 300, 8}, {4, 100, 7}});
+    EXPECT_EQ(MovedItems(before, now).find(2), 2u);
+}
+
 // The raw photo is no backup of its JPEG, although both have the same name before the point.
 TEST(MovedItems, FindsARawPhotoThatWasRenamedWithItsEditedJpeg)
 {

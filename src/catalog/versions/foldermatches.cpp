@@ -203,9 +203,9 @@ ComparedItem FolderMatches::recognizeArchive(const ComparedItem &archive)
     const ComparedItem sameName = namesake(archive);
     if (sameName && hasSameContent(archive, sameName))
         return sameName;
-    if (const ComparedItem moved = movedArchive(archive))
-        return moved;
-    return sameName && movedArchive(sameName) ? ComparedItem() : sameName;
+    const ComparedItem moved = movedArchive(archive);
+    const bool isCopy = moved && moved->created != archive->created; // made before the archive changed
+    return sameName && (!moved || isCopy) && !movedArchive(sameName) ? sameName : moved;
 }
 
 // The only one with the same size and date that isn't in its old place.
