@@ -162,6 +162,9 @@ TEST_F(SettingsWindows, IgnoreListsChangeTheNextRunAndKeepForeignKeys)
     EXPECT_EQ(file["pmrIgnoreFolders"].toStringList(), QStringList{"Cache"});
     EXPECT_EQ(pathsOf(bench.catalog()), QStringList{"kept.txt"});
 
+    editor.open();
+    EXPECT_TRUE(editor.close());
+    EXPECT_TRUE(bench.alerts.isEmpty()); // nothing has changed
     for (const int answer : {AlertAnswer::SecondButton, AlertAnswer::FirstButton}) {
         EXPECT_EQ(databaseSettings().ignoredFolders.size(), 1);
         editor.open();

@@ -16,6 +16,7 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QStackedWidget>
+#include <algorithm>
 
 static const struct {
     QStringList DatabaseSettings::*list;
@@ -88,10 +89,18 @@ void IgnoreListEditor::setupDatabaseSettings()
     DatabaseSettings settings;
     const Result error = dbSettingsRead(m_databaseFolder, &settings);
     m_wasRead = !error;
-    for (qsizetype index = 0; index < m_lists.size(); ++index)
-        m_lists[index]->setTexts(settings.*editedLists[index].list);
+    m_textsBefore.clear();
+    for (qsizetype index = 0; index < m_lists.size(); ++index) {
+        m_textsBefore << settings.*editedLists[index].list;
+        m_lists[index]->setTexts(m_textsBefore.last());
+    }
     if (error)
         ioErrorNameRef(Text::ToReadLists, error, databaseSettingsFileName);
+}
+
+bool IgnoreListEditor::hasChanges() const
+{
+    return !std::ranges::equal(m_lists, m_textsBefore, {}, &TextListEditor::finishedTexts);
 }
 
 void IgnoreListEditor::databaseLoaded()
@@ -120,7 +129,7 @@ bool IgnoreListEditor::saveIgnoreFilesAndFoldersSettings()
 
 void IgnoreListEditor::closeEvent(QCloseEvent *event)
 {
-    if (!isVisible())
+    if (!isVisible() || !hasChanges())
         return;
     const int answer =
         runAlert({Text::SaveListsQuestion(), {}, {Text::Save(), Text::DoNotSaveLists(), Text::Cancel()}});

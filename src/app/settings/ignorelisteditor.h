@@ -19,9 +19,11 @@ protected:
 
 private:
     void setupDatabaseSettings();
+    bool hasChanges() const; // includes a text that people are typing
     bool saveIgnoreFilesAndFoldersSettings(); // false if it failed and people were told why
 
     QList<TextListEditor *> m_lists;
+    QList<QStringList> m_textsBefore; // for each list, as it was opened
     QString m_databaseFolder;
     bool m_wasRead = false;
 };
