@@ -143,6 +143,23 @@ TEST_F(AlbumWindow, ListsAlbumsBelowTheLibraryAndFollowsThem)
     EXPECT_EQ(shown(), "");
 }
 
+TEST_F(AlbumWindow, AnAlbumFromSomebodyElseSaysThatItsCatalogsAreMissing)
+{
+    QByteArray text = AlbumContent::emptyFile();
+    QByteArray references;
+    for (const char *name : {"a.jpg", "b.jpg"})
+        ItemReference{.uuid = "of another database", .catName = "Disk", .itemID = 2, .name = name}.appendTo(
+            references);
+    text.insert(text.indexOf("</"), references);
+    pmrToken theirs;
+    ASSERT_EQ(albums->addFile("Theirs", text, 0, &theirs), 0);
+    show(VextalItem::itemWithPMRToken(theirs));
+    EXPECT_EQ(emptyState(), "The items in this album are missing");
+    EXPECT_TRUE(find<ContentPane>()->emptyState().advice.startsWith("The album lists 2 items"));
+    show(make("Mine", {}));
+    EXPECT_EQ(emptyState(), "This album is empty");
+}
+
 TEST_F(AlbumWindow, UndoRemovesNewAlbumsAndFoldersWithTheirNamesUnlessTheyAreInUse)
 {
     const QStringList before = rows();

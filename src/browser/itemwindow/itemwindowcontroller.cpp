@@ -302,6 +302,9 @@ EmptyState ItemWindowController::emptyState() const
     FileTree *tree = FileTree::of(m_root->itemClass());
     if (hidden == 0 && tree && tree->isIncomplete(m_root->token()))
         return {"caution", Text::AlbumUnreadable(), Text::CatalogFileOutOfReach(tree->path(m_root->token()))};
+    constexpr CountedText missing = {Text::OneAlbumItemIsMissing, Text::AlbumItemsAreMissing};
+    if (const quint64 count = hidden == 0 && tree ? tree->missingItems(m_root->token()) : 0)
+        return {"Album", Text::AlbumIsWithoutItems(), missing(qsizetype(count))};
     if (hidden == 0 && m_root->isAlbum())
         return {"Album", Text::AlbumIsEmpty(), Text::HowToFillAlbum()};
     if (hidden == 0)

@@ -88,6 +88,7 @@ public:
     virtual std::optional<int> badge(const pmrToken & /*item*/) { return {}; } // the number of items inside
     virtual QString mark(const pmrToken & /*item*/) { return {}; } // follows the name
     virtual bool isIncomplete(const pmrToken & /*item*/) { return false; } // some of its items can't be read
+    virtual quint64 missingItems(const pmrToken & /*item*/) { return 0; } // those in no catalog right now
 
 protected:
     static constexpr const char *labelTag = "labelIndex";

@@ -328,6 +328,14 @@ bool VXAlbumsManager::isIncomplete(const pmrToken &item)
     return item.theClass == ItemClass::Album && !content(item.catID).isWhole();
 }
 
+quint64 VXAlbumsManager::missingItems(const pmrToken &item)
+{
+    if (item.theClass != ItemClass::Album)
+        return 0;
+    const AlbumContent &album = content(item.catID);
+    return album.items().size() - quint64(album.count());
+}
+
 void VXAlbumsManager::setTargetAlbum(quint32 album)
 {
     const quint32 before = targetAlbum();

@@ -58,6 +58,7 @@ public:
     std::optional<int> badge(const pmrToken &item) override;
     QString mark(const pmrToken &item) override;
     bool isIncomplete(const pmrToken &item) override;
+    quint64 missingItems(const pmrToken &item) override;
 
 private:
     QString baseFolder(bool create) override;
