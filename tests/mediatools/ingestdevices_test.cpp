@@ -3,11 +3,16 @@
 #include "mediatools/ingest/cameradevice.h"
 #include "mediatools/ingest/ingestdevicelist.h"
 #include "mediatools/ingest/ingestdownloads.h"
+#include "mediatools/ingest/ingestsettings.h"
+#include "mediatools/windows/imagecapture.h"
+#include "support/dialogs.h"
 #include "support/faultydisk.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
 #include "support/volumetable.h"
 
+#include <QCheckBox>
+#include <QLabel>
 #include <QTest>
 #include <gmock/gmock.h>
 
@@ -346,6 +351,35 @@ TEST_F(IngestDevices, AppearAndDisappearWithTheirVolumes)
     EXPECT_EQ(heard.trouble, QString());
     EXPECT_TRUE(list.devices().isEmpty());
     EXPECT_FALSE(device->isThere());
+}
+
+TEST_F(IngestDevices, AfterTheCardIsEjectedTheWindowStillSaysWhatWasImported)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    addPhoto("card/DCIM/100/IMG_2.JPG");
+    ASSERT_TRUE(volumes.write(R"([{"mountPath": "DIR/card", "name": "EOS", "ejectable": true}])"));
+    const QString destination =
+        QDir::home().filePath("imported"); // the window outlives the test and keeps it
+    QDir().mkpath(destination);
+    IngestSettings("icPrefsRecord").set(IngestChoice::Destination, destination);
+    TavImageCapture &window = TavImageCapture::imageCaptureSingleton();
+    const auto notice = [&] {
+        const auto *label = control<QWidget>(window, "Files to import").findChild<QLabel *>();
+        return label ? label->text() : QString();
+    };
+    control<QCheckBox>(window, "Eject the card").setChecked(true);
+    window.showImageCaptureWindow();
+    WAIT_FOR(control(window, "Import").isEnabled());
+    control(window, "Import").click();
+    WAIT_FOR(!notice().isEmpty());
+    EXPECT_EQ(notice(), "2 files were imported.");
+
+    window.close();
+    window.showImageCaptureWindow();
+    WAIT_FOR(!notice().isEmpty());
+    EXPECT_EQ(notice(), "No camera is connected.");
+    window.close();
+    Pref<QVariantMap>{"icPrefsRecord"}.reset();
 }
 
 TEST_F(IngestDevices, SayWhyACameraCannotBeOpened)

@@ -268,8 +268,9 @@ void TavImageCapture::updateDevicePopup()
     }
     m_devicesPopup->setEnabled(m_devicesPopup->count() > 0);
     if (m_devicesPopup->count() == 0) {
+        const QString outcome = m_outcome;
         talkToDevice(nullptr);
-        showNotice(Text::NoCamera());
+        showNotice(outcome.isNull() ? Text::NoCamera() : outcome);
     } else {
         talkToDevice(devices.value(m_devicesPopup->currentData().toInt()));
     }
@@ -282,6 +283,7 @@ void TavImageCapture::talkToDevice(const IngestDevice::Ref &device)
     if (m_device)
         m_device->close();
     hideNotice();
+    m_outcome.clear();
     m_device = device;
     ++m_opening;
     m_opened = civilTimeNow();
@@ -491,6 +493,8 @@ void TavImageCapture::batchEnded(const IngestReport &report)
     const IngestDevice::Ref device = m_batch->order.device;
     const bool isShown = m_batch->opening == m_opening;
     const WaitingPeople people = m_batch->people;
+    if (const qsizetype imported = m_batch->order.files.size() - report.missing; isVisible() && imported > 0)
+        m_outcome = CountedText{Text::OneFileWasImported, Text::FilesWereImported}(imported);
     // Files that are still missing stay selected, so that the next import copies only those.
     m_grid->deselectFiles([this](const IngestFile &file) {
         return m_batch->copied.contains({file.path, file.modified});

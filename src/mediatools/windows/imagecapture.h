@@ -90,6 +90,7 @@ private:
     QDateTime m_opened;
     bool m_isListed = false; // all files are listed, and the device's identity is known
     QPointer<QWidget> m_notice;
+    QString m_outcome; // what the last import did, shown when its device is gone
     std::unique_ptr<Batch> m_batch;
     QThreadPool m_worker;
 };
