@@ -143,6 +143,26 @@ TEST_F(Deleting, EntriesStayIfTheirOriginalsCannotBeDeleted)
     EXPECT_THAT(disk.filesOnDisk(), Contains("3.txt"));
 }
 
+TEST_F(Deleting, EndsIfPeopleDoNotConnectADisk)
+{
+    struct OneIsAway : Volumes {
+        explicit OneIsAway(const SampleVolume &disk)
+            : disk(disk)
+        {
+        }
+        QString mountedPath(quint32 catalog) override
+        {
+            return catalog == disk.id() ? disk.path() : QString();
+        }
+        const SampleVolume &disk;
+    };
+    const Installed<OneIsAway> volumes(disk);
+    const ItemRef otherDisk = library.add("Other disk", {{"4.txt"}});
+    EXPECT_EQ(hub.deleteItems(items({"1.txt"}) + ItemList{itemAt(otherDisk, "4.txt")}, true), -1);
+    EXPECT_TRUE(alerts.shown.isEmpty());
+    EXPECT_EQ(disk.filesOnDisk(), allFiles);
+}
+
 // Such files look as if they were gone from the disk.
 TEST_F(Deleting, FilesWhoseNamesCannotBeReadStay)
 {

@@ -19,6 +19,9 @@ QStringList filesForOthers(const VextalItem &item);
 class FileFinder {
 public:
     bool bringMedium(quint32 catalog); // returns false if the medium isn't available
+    // True once people were asked for a medium and it didn't come. Most commands then go on with the files
+    // that are there, but one that deletes files must end.
+    bool hasGivenUp() const { return !m_mayAsk; }
     // Null if the medium is missing. The file may not exist. For an image sequence, this is the first frame.
     QString path(const VextalItem &item);
 

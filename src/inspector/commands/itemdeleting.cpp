@@ -178,8 +178,8 @@ void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, 
     }
 }
 
-// Handles events if looking for the originals takes long. Empty if people then press Stop or a disk
-// disappears.
+// Handles events if looking for the originals takes long. Empty if people then press Stop, if they don't
+// connect a medium, or if a disk disappears.
 Plan planFor(const ItemList &items, bool withOriginals)
 {
     Plan plan;
@@ -200,7 +200,10 @@ Plan planFor(const ItemList &items, bool withOriginals)
         plan.seen.try_emplace(catalog, catalog, QList(ids.begin(), ids.end()));
     if (withOriginals) {
         FileFinder finder;
-        std::erase_if(inCatalogs, [&](const auto &entry) { return !reachesOriginals(entry.first, finder); });
+        std::erase_if(inCatalogs,
+            [&](const auto &entry) { return finder.hasGivenUp() || !reachesOriginals(entry.first, finder); });
+        if (finder.hasGivenUp())
+            return {};
         const ChosenDuplicates duplicates(items);
         if (duplicates.wasStopped())
             return {};
