@@ -91,12 +91,25 @@ void changeLists(iptcFullData &iptc, const MetadataChange &change, const Metadat
             written.annotations.value_or(changedAnnotations(iptc.customFields, change.annotations));
 }
 
+// Catalogs take the capture date for a missing date created, so a correction applies to both.
+std::optional<QDateTime> newDateCreated(const MetadataChange &change, TMTime former, TMTime formerCaptureDate)
+{
+    const bool isCopy = former != 0 && former == formerCaptureDate;
+    if (change.dateCreated || !change.captureDate || !isCopy)
+        return change.dateCreated;
+    if (change.takesBack)
+        return change.takesBack->lists.dateCreated;
+    return change.captureDate->isValid() ? change.captureDate : std::nullopt;
+}
+
 int changeIptc(ItemEditor &editor, const MetadataChange &change, const MetadataWritten &written)
 {
     const QByteArray old = editor.field(ItemField::Iptc);
     iptcFullData iptc = iptcFullData::decode(old).value_or(iptcFullData());
-    bool concernsRecord = change.rating || change.dateCreated || change.changesKeywords()
-        || !change.people.isEmpty() || !change.annotations.isEmpty();
+    const auto exif = exifDataRecord::decodeNumbers(editor.field(ItemField::Exif)).value_or(exifDataRecord());
+    const auto dateCreated = newDateCreated(change, iptc.dateCreated, exif.exifDateTime);
+    bool concernsRecord = change.rating || dateCreated || change.changesKeywords() || !change.people.isEmpty()
+        || !change.annotations.isEmpty();
     for (const auto &[code, text] : change.texts.asKeyValueRange()) {
         if (QString *stored = iptc.text(code)) {
             *stored = text;
@@ -108,8 +121,8 @@ int changeIptc(ItemEditor &editor, const MetadataChange &change, const MetadataW
     changeLists(iptc, change, written);
     if (change.rating)
         iptc.rating = qBound(0, *change.rating, highestRating);
-    if (change.dateCreated)
-        iptc.dateCreated = convCFDateRefToTamblorTime(*change.dateCreated);
+    if (dateCreated)
+        iptc.dateCreated = convCFDateRefToTamblorTime(*dateCreated);
     const QByteArray packed = iptc.encode();
     editor.setFlag(ItemFlag::HasMetadata, true);
     const bool staysWithoutValues =
@@ -140,9 +153,9 @@ Result dbChangeCatItemMetadata(
     quint32 catalog, quint32 item, const MetadataChange &change, const MetadataWritten &written)
 {
     const Result error = editItem(catalog, item, [&](ItemEditor &editor) {
-        if (const int failure = changeExif(editor, change))
+        if (const int failure = changeIptc(editor, change, written)) // needs the former capture date
             return failure;
-        if (const int failure = changeIptc(editor, change, written))
+        if (const int failure = changeExif(editor, change))
             return failure;
         return editor.editDetails([&](ItemDetails &details) { return changeDetails(details, change); });
     });

@@ -296,8 +296,6 @@ Result ChangeSteps::store()
     if (m_change.captureDateShift && m_written.captureDate)
         m_change.captureDate = m_written.captureDate;
     m_change.exifTexts.insert(m_written.exifTexts);
-    if (m_written.dateCreated)
-        m_change.dateCreated = m_written.dateCreated;
     if (m_change.takesBack && m_where != ChangeWhere::CatalogOnly)
         takeFormerLists();
     const auto before = m_change.isRemembered ? std::optional(valuesBefore()) : std::nullopt;

@@ -103,6 +103,7 @@ ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange 
         former.dateCreated = item.iptcDate();
     if (change.captureDate) {
         former.captureDate = item.EXIFCrDate();
+        lists.dateCreated = item.iptcDate();
         lists.hadSeconds = item.details().number(ItemDetail::CaptureDate) != 0;
     }
     if (change.lens)

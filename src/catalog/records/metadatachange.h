@@ -110,6 +110,7 @@ struct FormerLists {
     std::optional<QString> annotations = {};
     bool hadExif = true, hadIptc = true;
     bool hadSeconds = true; // of the capture date
+    QDateTime dateCreated = {}; // it may have changed with the capture date
     bool operator==(const FormerLists &) const = default;
 };
 
@@ -145,5 +146,4 @@ struct MetadataWritten {
     QMap<QString, ListChange> listsInFile = {}; // for Undo, also only then
     QMap<ExifText::Code, QString> exifTexts = {}; // copies of other values that have changed with them
     std::optional<QDateTime> captureDate = {}; // set after a shift
-    std::optional<QDateTime> dateCreated = {}; // set if it was equal to the capture date and changed with it
 };

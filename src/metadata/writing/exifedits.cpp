@@ -45,8 +45,7 @@ bool canTurn(const QString &path)
 // Dates in videos have a time zone. People change only the date, so the zone stays.
 QStringList withFormerZone(const QStringList &date, const QString &former)
 {
-    static const QRegularExpression zone("(Z|[+-]\\d\\d:\\d\\d)$");
-    return date.isEmpty() ? date : QStringList{date.first() + zone.match(former).captured()};
+    return date.isEmpty() ? date : QStringList{date.first() + zoneOf(former)};
 }
 
 constexpr char filmDateTag[] = "Keys:CreationDate", photoDateTag[] = "ExifIFD:DateTimeOriginal";
@@ -148,8 +147,6 @@ void editXmpDates(const MetadataChange &change, const ToolFile &media, const Too
     };
     for (const char *tag : xmpDateTags)
         editCopy(tag);
-    if (&holder != &media && !change.dateCreated)
-        editCopy(xmpDateCreatedTag);
 }
 
 void editXmpPosition(const MetadataChange &change, const ToolFile &holder, ToolEdit &edit)
@@ -186,13 +183,25 @@ void editPosition(const MetadataChange &change, const ToolFile &file, ToolEdit &
 }
 }
 
-QDateTime captureDateFor(const MetadataChange &change, const ToolFile &file)
+QString zoneOf(const QString &date)
+{
+    static const QRegularExpression zone("(Z|[+-]\\d\\d:\\d\\d)$");
+    return zone.match(date).captured();
+}
+
+QDateTime captureDateIn(const ToolFile &file)
 {
     const QString text = file.value(file.isMovie ? filmDateTag : photoDateTag);
     const QDate day = QDate::fromString(text.left(10), "yyyy:MM:dd");
     const QTime time = QTime::fromString(text.mid(11, 8), "HH:mm:ss");
-    const bool isShifted = change.captureDateShift != 0 && day.isValid() && time.isValid();
-    return isShifted ? QDateTime(day, time, Qt::UTC).addSecs(change.captureDateShift) : *change.captureDate;
+    return day.isValid() && time.isValid() ? QDateTime(day, time, Qt::UTC) : QDateTime();
+}
+
+QDateTime captureDateFor(const MetadataChange &change, const ToolFile &file)
+{
+    const QDateTime former = captureDateIn(file);
+    const bool isShifted = change.captureDateShift != 0 && former.isValid();
+    return isShifted ? former.addSecs(change.captureDateShift) : *change.captureDate;
 }
 
 std::optional<ExifPosition> positionIn(const ToolFile &file)

@@ -15,13 +15,13 @@ Result editExif(const MetadataChange &change, const ToolFile &file, ToolEdit &ed
 // or its sidecar.
 void editXmpCopies(
     const MetadataChange &change, const ToolFile &media, const ToolFile &holder, ToolEdit &edit);
-// digiKam reads the capture date of a sidecar from this tag.
-inline constexpr char xmpDateCreatedTag[] = "XMP-photoshop:DateCreated";
 
 // Returns the texts that catalogs also store and that have changed as copies of other values.
 QMap<ExifText::Code, QString> changedCopies(const MetadataChange &change, const ToolEdit &edit);
 
 std::optional<ExifPosition> positionIn(const ToolFile &file);
+QString zoneOf(const QString &date); // the time zone at its end, if there is one
+QDateTime captureDateIn(const ToolFile &file);
 // `change` must have a capture date.
 QDateTime captureDateFor(const MetadataChange &change, const ToolFile &file);
 

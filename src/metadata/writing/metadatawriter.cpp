@@ -1,6 +1,7 @@
 #include "metadata/writing/metadatawriter.h"
 
 #include "catalog/media/filekinds.h"
+#include "catalog/records/exifvalues.h"
 #include "catalog/records/metadatafields.h"
 #include "catalog/records/stringtypes.h"
 #include "core/base/ascii.h"
@@ -98,7 +99,9 @@ private:
     Result findXmp();
     void findOtherXmp();
     Result editValues();
-    void setDateCreated(XmpEdit &xmp);
+    TMTime dateCreated() const;
+    void editDateCreated(XmpEdit &xmp);
+    void setDateCreated(const QDateTime &date, XmpEdit &xmp);
     void editLists(XmpEdit &xmp);
     // The two main lists of keywords.
     struct PlainKeywords {
@@ -257,16 +260,14 @@ Result MetadataEdit::editValues()
         if (m_meta.has(XmpSchema::digiKam, "ColorLabel") || digiKamNeedsNumberOf(*m_change.label))
             xmp.setValue(XmpSchema::digiKam, "ColorLabel", QString::number(digiKamLabel(*m_change.label)));
     }
-    if (m_change.dateCreated)
-        setDateCreated(xmp);
+    if (m_change.dateCreated || m_change.captureDate)
+        editDateCreated(xmp);
     editLists(xmp);
     if (m_change.captureDate || m_change.position || m_change.removesPosition
         || m_change.turn != Turn::None) {
         if (const Result error = readSidecarTags())
             return error;
         editXmpCopies(m_change, m_file, m_sidecar, m_sidecarTags);
-        if (changesSidecar() && m_sidecarTags.changedTags().contains(xmpDateCreatedTag))
-            m_written.dateCreated = captureDateFor(m_change, m_file);
     }
     editDigest();
     return editExif(m_change, m_file, m_tags);
@@ -321,21 +322,50 @@ void MetadataEdit::editDigest()
         m_tags.set(digestTag, hasDigest ? QStringList{digest} : QStringList());
 }
 
-void MetadataEdit::setDateCreated(XmpEdit &xmp)
+static constexpr char iptcTimeTag[] = "IPTC:TimeCreated";
+
+// As catalogs store it: without seconds, and 0 if XMP and IPTC have none.
+TMTime MetadataEdit::dateCreated() const
 {
-    const QDateTime &date = *m_change.dateCreated;
-    const MetadataField &field = *metadataField(IptcText::DateIso);
     iptcFullData shown;
     xmpReadIptc(m_meta, XmpSource::Packet, shown);
-    if (shown.dateCreated == 0 && m_place.isInside()) {
-        const QString time = m_iptc->values("IPTC:TimeCreated").value(0, "000000");
-        shown.dateCreated = convMakeTMTimeFromStrings(m_iptc->values(field.iptcTwin).value(0), time);
+    if (shown.dateCreated != 0 || !m_place.isInside())
+        return shown.dateCreated;
+    const QString day = m_iptc->values(metadataField(IptcText::DateIso)->iptcTwin).value(0);
+    return convMakeTMTimeFromStrings(day, m_iptc->values(iptcTimeTag).value(0, "000000"));
+}
+
+void MetadataEdit::editDateCreated(XmpEdit &xmp)
+{
+    const TMTime shown = dateCreated();
+    const QDateTime own = captureDateIn(m_file);
+    const QString inXmp = m_meta.property(XmpSchema::exif, "DateTimeOriginal").value_or(QString());
+    const QDateTime former = own.isValid() ? own : exifDateOfText(inXmp);
+    const QDateTime taken = m_change.captureDate ? captureDateFor(m_change, m_file) : former;
+    if (!m_change.dateCreated) {
+        // Many programs copy the capture date to the date created, so a correction applies to both.
+        const bool isCopy = shown != 0 && shown == convCFDateRefToTamblorTime(former);
+        if (isCopy && taken.isValid() && taken != former)
+            setDateCreated(taken, xmp);
+        return;
     }
-    if (shown.dateCreated != 0 && shown.dateCreated == convCFDateRefToTamblorTime(date))
+    const QDateTime &date = *m_change.dateCreated;
+    if (shown != 0 && shown == convCFDateRefToTamblorTime(date))
         return; // XMP may have the same date with a time zone, or only the year
-    xmp.setText(field, date.toString("yyyy-MM-ddTHH:mm:ss"));
+    setDateCreated(date, xmp);
+}
+
+void MetadataEdit::setDateCreated(const QDateTime &date, XmpEdit &xmp)
+{
+    const MetadataField &field = *metadataField(IptcText::DateIso);
+    const auto withZone = [&](const char *format, const QString &zone) {
+        return date.isValid() ? date.toString(format) + zone : QString();
+    };
+    constexpr qsizetype upToSeconds = 6;
+    const QString formerTime = m_iptc->values(iptcTimeTag).value(0);
+    xmp.setText(field, withZone("yyyy-MM-ddTHH:mm:ss", zoneOf(xmp.text(field))));
     setIptc(field.iptcTwin, date.toString("yyyyMMdd"));
-    setIptc("IPTC:TimeCreated", date.isValid() ? date.toString("HHmmss") + "+0000" : QString());
+    setIptc(iptcTimeTag, withZone("HHmmss", formerTime.mid(upToSeconds)));
 }
 
 static constexpr char windowsKeywordsTag[] = "IFD0:XPKeywords";

@@ -89,9 +89,9 @@ QStringList ToolFile::allTags()
         "File:Comment", "IFD0:Make", "IFD0:Model", "IFD0:Software", "IFD0:Orientation", "IFD0:ModifyDate",
         "ExifIFD:UserComment", "ExifIFD:ImageUniqueID", "ExifIFD:LensModel", "ExifIFD:DateTimeOriginal",
         "ExifIFD:CreateDate", "GPS:all", "XMP-exif:GPS*", "XMP-exif:DateTime*", "XMP-xmp:CreateDate",
-        "XMP-photoshop:DateCreated", "XMP-tiff:Orientation", "QuickTime:CreateDate", "QuickTime:ModifyDate",
-        "Keys:Make", "Keys:Model", "Keys:Software", "Keys:CreationDate", "ItemList:Description",
-        "Keys:GPSCoordinates", "UserData:GPSCoordinates", "ItemList:GPSCoordinates"};
+        "XMP-tiff:Orientation", "QuickTime:CreateDate", "QuickTime:ModifyDate", "Keys:Make", "Keys:Model",
+        "Keys:Software", "Keys:CreationDate", "ItemList:Description", "Keys:GPSCoordinates",
+        "UserData:GPSCoordinates", "ItemList:GPSCoordinates"};
 }
 
 ToolFile ToolFile::read(const QString &path, const QStringList &tags)

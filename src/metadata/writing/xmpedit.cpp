@@ -6,9 +6,10 @@
 namespace {
 constexpr char defaultItem[] = "[?xml:lang=\"x-default\"]";
 
-QString dateForTool(QString date)
+QString dateForTool(const QString &date)
 {
-    return date.replace('-', ':').replace('T', ' ');
+    constexpr qsizetype endOfDay = 10; // a time zone may contain a minus sign
+    return date.left(endOfDay).replace('-', ':') + date.mid(endOfDay).replace('T', ' ');
 }
 
 // XML allows no other control characters, and would convert other line breaks to "\n".

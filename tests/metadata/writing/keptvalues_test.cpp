@@ -55,7 +55,8 @@ std::vector<Edit> editsOfAllFields()
         QStringList{"XMP-dc:Subject", "IPTC:Keywords"} + copiesOfKeywords});
     edits.push_back({"capture date", {.captureDate = date},
         {"ExifIFD:DateTimeOriginal", "IFD0:DateTimeOriginal", "XMP-exif:DateTimeOriginal",
-            "XMP-exif:DateTimeDigitized", "XMP-xmp:CreateDate"}});
+            "XMP-exif:DateTimeDigitized", "XMP-xmp:CreateDate", "XMP-photoshop:DateCreated",
+            "IPTC:DateCreated", "IPTC:TimeCreated"}});
     edits.push_back({"software", {.exifTexts = {{ExifText::Software, "Ours"}}}, {"IFD0:Software"}});
     edits.push_back({"lens", {.lens = "50mm"}, {"ExifIFD:LensModel"}});
     edits.push_back({"position", {.position = ExifPosition{.latitude = 1, .longitude = 2}},

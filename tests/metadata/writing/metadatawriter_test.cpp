@@ -196,7 +196,6 @@ TEST_F(MetadataWriterTest, AnEditAlsoWritesInheritedValuesToASidecar)
     EXPECT_EQ(inSidecar("XMP-exif:DateTimeOriginal"), "2021:06:01 10:20:30");
     EXPECT_EQ(inSidecar("XMP-xmp:CreateDate"), "2001:01:01 10:00:00") << "it had a different value";
     EXPECT_EQ(inSidecar("XMP-photoshop:DateCreated"), "2021:06:01 10:20:30");
-    EXPECT_EQ(written.dateCreated, date) << "the catalog shows it";
     EXPECT_EQ(inSidecar("XMP-exif:GPSLatitude").toDouble(), 48.5);
     EXPECT_EQ(ExifTool::singleton().value(path, "XMP-exif:DateTimeOriginal"), "2021:06:01 10:20:30");
     EXPECT_EQ(ExifTool::singleton().value(path, "XMP-iptcExt:PersonInImage"), "Ann") << "it must not change";
@@ -429,6 +428,29 @@ TEST_F(MetadataWriterTest, RestoresAPositionExactly)
         EXPECT_NEAR(writeMetadata(path, {.rating = 1}).formerPosition->altitude, 12.25, 1e-5);
         ASSERT_EQ(writeMetadata(path, {.position = moved.formerPosition, .removesPosition = true}).error, 0);
         EXPECT_EQ(tagsOf(path), before);
+    }
+}
+
+TEST_F(MetadataWriterTest, ACorrectedCaptureDateAlsoReachesItsCopies)
+{
+    const struct {
+        QStringList tags;
+        const char *date, *iptcTime;
+    } table[] = {
+        {{"-XMP-dc:Title=No copy"}, "", ""},
+        {{"-XMP-photoshop:DateCreated=2020:05:17 12:30:15-02:00"}, "2020:05:18 12:30:15-02:00", ""},
+        {{"-XMP-photoshop:DateCreated=2020:05:17 12:30:00"}, "2020:05:18 12:30:15", ""}, // rounded
+        {{"-XMP-photoshop:DateCreated=2020:05:17 12:31:15"}, "2020:05:17 12:31:15", ""}, // not a copy
+        {{"-IPTC:DateCreated=2020:05:17", "-IPTC:TimeCreated=12:30:15+02:00"}, "2020:05:18 12:30:15",
+            "12:30:15+02:00"},
+    };
+    for (const auto &row : table) {
+        const QString path =
+            picture("a.jpg", row.tags + QStringList{"-ExifIFD:DateTimeOriginal=2020:05:17 12:30:15"});
+        const QDateTime corrected({2020, 5, 18}, {12, 30, 15}, Qt::UTC);
+        ASSERT_EQ(writeMetadata(path, {.captureDate = corrected}).error, 0);
+        EXPECT_EQ(ExifTool::singleton().value(path, "XMP-photoshop:DateCreated"), row.date);
+        EXPECT_EQ(ExifTool::singleton().value(path, "IPTC:TimeCreated"), row.iptcTime);
     }
 }
 

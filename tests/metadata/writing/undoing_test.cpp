@@ -35,7 +35,7 @@ protected:
                 << item->iptcStringForType(IptcText::Caption) << item->iptcStringForType(IptcText::City)
                 << "keywords" << item->iptcKeywords() << "paths" << item->xmpHierarchicalKeywordList()
                 << "people" << item->xmpPersonsArray() << "tags" << item->finderTags()
-                << item->EXIFCrDate().toString() << item->GPSValueString()
+                << item->EXIFCrDate().toString() << item->iptcDate().toString() << item->GPSValueString()
                 << QString::number(item->size().value_or(0)) << QString::number(item->mediaWidth())
                 << item->exifTag(ExifText::UserComment);
         }
@@ -126,6 +126,45 @@ TEST_F(Undoing, RestoresFilesAndCatalogCompletelyEvenAfterAnUpdate)
         EXPECT_EQ(everything(), before) << test.name;
     }
     EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
+// While reading a photo with XMP, the toolkit takes the capture date for a missing date created.
+TEST_F(Undoing, ACorrectedCaptureDateRestoresTheDateCreatedToo)
+{
+    const QDateTime taken = civilDateTime(2020, 5, 17, 12, 30), corrected = taken.addDays(1);
+    const struct {
+        const char *name, *tag;
+        QDateTime before;
+    } photos[] = {
+        {"from EXIF.jpg", "-XMP-dc:Title=x", taken},
+        {"was right.jpg", "-XMP-photoshop:DateCreated=2020:05:18 12:30:00", corrected},
+    };
+    for (const auto &[name, tag, before] : photos) {
+        bench.write(name, savedAs(quarteredPicture(32, 24), "jpg"));
+        const QStringList tags = {
+            "-overwrite_original", "-ExifIFD:DateTimeOriginal=2020:05:17 12:30:15", tag};
+        ASSERT_EQ(ExifTool::singleton().ask(tags, bench.path(name)).status, 0);
+    }
+    catalog = bench.catalog();
+    const auto expectDates = [&](bool isCorrected) {
+        for (const ItemRef &item : items()) {
+            const QDateTime before = item->name() == photos[0].name ? photos[0].before : photos[1].before;
+            EXPECT_EQ(item->iptcDate(), isCorrected ? corrected : before) << item->name().toStdString();
+        }
+    };
+    expectDates(false);
+    ASSERT_TRUE(change(with([&](ItemChange &change) { change.captureDate = corrected.addSecs(15); })));
+    expectDates(true);
+    undo();
+    expectDates(false);
+    redo();
+    expectDates(true);
+    const QString fromExif = bench.path(photos[0].name); // after this edit, Undo can't restore the whole file
+    ASSERT_EQ(ExifTool::singleton().ask({"-overwrite_original", "-XMP-dc:Title=y"}, fromExif).status, 0);
+    undo();
+    expectDates(false);
+    EXPECT_EQ(ExifTool::singleton().value(fromExif, "ExifIFD:DateTimeOriginal"), "2020:05:17 12:30:15");
+    EXPECT_EQ(ExifTool::singleton().value(fromExif, "XMP-photoshop:DateCreated"), "");
 }
 
 TEST_F(Undoing, FacesFollowTheNamesOfPeople)
