@@ -352,7 +352,9 @@ void MetadataEdit::editDateCreated(XmpEdit &xmp)
     const QDateTime &date = *m_change.dateCreated;
     if (shown != 0 && shown == convCFDateRefToTamblorTime(date))
         return; // XMP may have the same date with a time zone, or only the year
-    setDateCreated(date, xmp);
+    // Catalogs store this date without seconds. If it is the capture date, the file has them.
+    const bool isCaptureDate = date.addSecs(taken.time().second()) == taken;
+    setDateCreated(isCaptureDate ? taken : date, xmp);
 }
 
 void MetadataEdit::setDateCreated(const QDateTime &date, XmpEdit &xmp)

@@ -454,6 +454,17 @@ TEST_F(MetadataWriterTest, ACorrectedCaptureDateAlsoReachesItsCopies)
     }
 }
 
+TEST_F(MetadataWriterTest, ADateFromACatalogGetsTheSecondsOfTheCaptureDate)
+{
+    const QString path = picture("a.jpg", {"-ExifIFD:DateTimeOriginal=2020:05:17 12:30:15"});
+    const std::pair<QTime, const char *> table[] = {
+        {{12, 31}, "2020:05:17 12:31:00"}, {{12, 30}, "2020:05:17 12:30:15"}};
+    for (const auto &[time, written] : table) {
+        ASSERT_EQ(writeMetadata(path, {.dateCreated = QDateTime({2020, 5, 17}, time, Qt::UTC)}).error, 0);
+        EXPECT_EQ(ExifTool::singleton().value(path, "XMP-photoshop:DateCreated"), written);
+    }
+}
+
 TEST_F(MetadataWriterTest, KeepsFractionsAndTimeZoneOfADate)
 {
     const QString photo = picture("a.jpg", {"-XMP-photoshop:DateCreated=2020:05:17 12:30:00+02:00"});
