@@ -327,9 +327,11 @@ static constexpr char iptcTimeTag[] = "IPTC:TimeCreated";
 // As catalogs store it: without seconds, and 0 if XMP and IPTC have none.
 TMTime MetadataEdit::dateCreated() const
 {
+    const auto hasDate = [](const XmpMeta &meta) { return meta.has(XmpSchema::photoshop, "DateCreated"); };
     iptcFullData shown;
-    xmpReadIptc(m_meta, XmpSource::Packet, shown);
-    if (shown.dateCreated != 0 || !m_place.isInside())
+    xmpReadIptc(shownXmp(hasDate), XmpSource::Packet, shown);
+    const bool hidesIptc = !m_place.isInside() && hasDate(m_meta); // even if it is empty
+    if (shown.dateCreated != 0 || hidesIptc)
         return shown.dateCreated;
     const QString day = m_iptc->values(metadataField(IptcText::DateIso)->iptcTwin).value(0);
     return convMakeTMTimeFromStrings(day, m_iptc->values(iptcTimeTag).value(0, "000000"));

@@ -454,6 +454,22 @@ TEST_F(MetadataWriterTest, ACorrectedCaptureDateAlsoReachesItsCopies)
     }
 }
 
+TEST_F(MetadataWriterTest, ASidecarHidesFormerCopiesOfACorrectedCaptureDate)
+{
+    const QStringList copies[] = {{"-XMP-dc:Title=No copy"},
+        {"-XMP-photoshop:DateCreated=2020:05:17 12:30:15"},
+        {"-IPTC:DateCreated=2020:05:17", "-IPTC:TimeCreated=12:30:15+00:00"}};
+    for (const QStringList &tags : copies) {
+        const QString path =
+            picture("a.jpg", tags + QStringList{"-ExifIFD:DateTimeOriginal=2020:05:17 12:30:15"});
+        writeFile(path + ".xmp", xmpPacket("<xmp:Rating>1</xmp:Rating>"));
+        const QDateTime corrected({2020, 5, 18}, {12, 30, 15}, Qt::UTC);
+        ASSERT_EQ(writeMetadata(path, {.captureDate = corrected}).error, 0);
+        EXPECT_EQ(Cataloged(path).iptc.dateCreated, convCFDateRefToTamblorTime(corrected))
+            << tags[0].toStdString();
+    }
+}
+
 TEST_F(MetadataWriterTest, ADateFromACatalogGetsTheSecondsOfTheCaptureDate)
 {
     const QString path = picture("a.jpg", {"-ExifIFD:DateTimeOriginal=2020:05:17 12:30:15"});
