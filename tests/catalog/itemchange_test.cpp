@@ -294,13 +294,13 @@ TEST_F(ItemChanges, APresetCarriesValuesToAnotherItem)
     change.comment = "Früh";
     change.tags.add = {"red"};
     change.labelIndex = 2;
-    change.captureDate = civilDateTime(2020, 1, 2, 3, 4, 5);
+    change.captureDate = change.dateCreated = civilDateTime(2020, 1, 2, 3, 4, 5);
     change.position = ExifPosition{.latitude = -41.5, .longitude = 12.25, .azimuth = 90};
     ASSERT_EQ(changeItem(*photo, change), 0);
     EXPECT_THAT(albums->added, ElementsAre("Best", "Trips|North"));
     EXPECT_EQ(presetOfItem(*photo, PresetFor::KeepingAsPreset).toStdString(),
         "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<XMPPreset>\n<xmpCity>Bergen</xmpCity>\n"
-        "<xmpKeywords>sea, ice</xmpKeywords>\n<xmpPersons>Doe, "
+        "<xmpKeywords>sea, ice</xmpKeywords>\n<xmpDate>2020-01-2 03:04:05</xmpDate>\n<xmpPersons>Doe, "
         "Jane\n</xmpPersons>\n<xmpRating>5</xmpRating>\n"
         "<xmpLabelName>"
             + prefGetLabelName(2).toStdString()

@@ -22,6 +22,14 @@ bool isHeldInPart(const MetadataField &field, const VextalItem &item)
         || (field.form == Form::Keywords && iptcMayBeCut(record, IptcText::HierarchicalKeywords));
 }
 
+// Catalogs store this date without seconds. If it is the capture date, those are known.
+QString exactDateCreated(const VextalItem &item)
+{
+    constexpr qsizetype seconds = 2; // digits
+    const QString created = item.iptcStringForType(IptcText::DateIso), taken = item.EXIFCaptureDateISO();
+    return !created.isEmpty() && taken.startsWith(created.chopped(seconds)) ? taken : created;
+}
+
 QString presetValue(const MetadataField &field, const VextalItem &item)
 {
     if (isHeldInPart(field, item))
@@ -32,7 +40,7 @@ QString presetValue(const MetadataField &field, const VextalItem &item)
     case Form::People:
         return presetList(item.xmpPersonsArray());
     case Form::Date:
-        return item.iptcStringForType(IptcText::DateIso);
+        return exactDateCreated(item);
     case Form::Rating:
         return item.rating() ? QString::number(item.rating()) : QString();
     case Form::Label:
