@@ -46,6 +46,12 @@ TEST(MediaTexts, OneLineForEveryKind)
         {{MediaType::Pict, 0, size(64, 32), 72}, "64 x 32 72 dpi PICT"},
         {{MediaType::Pict}, "PICT"},
         {{MediaType::Tiff, 8, size(6000, 4000), 300 << 16 | 300}, "6000 x 4000 300 dpi, 24 bit RGB , TIFF"},
+        {{MediaType::Tiff, 8, size(600, 400)}, "600 x 400, 24 bit RGB , TIFF"},
+        {{MediaType::Tiff, 4, size(600, 400), 72 << 16}, "600 x 400 72 dpi, TIFF"},
+        {{MediaType::Jpeg, 0, size(4000, 3000)}, "JPEG, 4000 x 3000"},
+        {{MediaType::Pict, 0, size(64, 32)}, "64 x 32 PICT"},
+        {{MediaType::Fits}, "FITS"},
+        {{MediaType::Flac, 65}, "1:05  FLAC"},
         {{MediaType::Bmp, 24, size(64, 32), 96}, "64 x 32  96 dpi, 24 bit BMP"},
         {{MediaType::Eps, 0, size(595, 842)}, "208 x 294 mm, EPS"},
         {{MediaType::Photoshop, 8, size(640, 480)}, "PSD, 640 x 480"},
@@ -128,6 +134,8 @@ TEST(MediaTexts, SingleAudioAndPhotoTexts)
         const char *pixelSize, *format, *resolution;
     } photos[] = {
         {{MediaType::Jpeg, 8, size(4000, 3000), 300 << 16 | 300}, "4,000 x 3,000", "JPEG, 8 Bit", "300 dpi"},
+        {{MediaType::Jpeg}, "", "JPEG", ""},
+        {{MediaType::Tiff, 8}, "", "TIFF, 24 Bit RGB", ""},
         {{MediaType::JpegXl, 8, 0, 0, 1}, "", "JPEG XL, 8 Bit CMYK", ""},
         {{MediaType::Tiff, 6, size(10, 20), 300 << 16}, "10 x 20", "TIFF, 300 dpi, 32 Bit CMYK", ""},
         {{MediaType::Tiff, 10}, "", "", ""},

@@ -120,7 +120,9 @@ AudioValues aacValues(const tmMediaInfo &info)
 
 QString flacText(const tmMediaInfo &info, const QString &duration)
 {
-    const QString text = formatText("%@  FLAC %u channels", {duration, info.tmmiValue2});
+    QString text = duration + QLatin1String("  FLAC");
+    if (info.tmmiValue2 != 0)
+        text += formatText(" %u channels", {info.tmmiValue2});
     return info.tmmiValue1 == 0 ? text : formatText("%@ %@ Hz", {text, grouped(info.tmmiValue1)});
 }
 

@@ -14,6 +14,17 @@ quint32 highHalf(quint32 value)
     return value >> 16;
 }
 
+QString pixelText(const char *name, const tmMediaInfo &info)
+{
+    return Text::PictureSummary(QString::fromLatin1(name), miGetWidth(info), miGetHeight(info));
+}
+
+QString sizeAndResolution(const tmMediaInfo &info, quint32 resolution)
+{
+    const QString size = formatText("%u x %u", {miGetWidth(info), miGetHeight(info)});
+    return resolution == 0 ? size : formatText("%@ %u dpi", {size, resolution});
+}
+
 // JPEG and JPEG XL store the bit depth first, and 1 in the last value for CMYK.
 bool isCmyk(const tmMediaInfo &info)
 {
@@ -22,26 +33,34 @@ bool isCmyk(const tmMediaInfo &info)
 
 QString jpegText(const tmMediaInfo &info, const QString &)
 {
-    const QString text = Text::JpegSummary(miGetWidth(info), miGetHeight(info), info.tmmiSortValue1);
+    const QString text = info.tmmiSortValue1 == 0
+        ? pixelText("JPEG", info)
+        : Text::JpegSummary(miGetWidth(info), miGetHeight(info), info.tmmiSortValue1);
     return isCmyk(info) ? formatText("%@, CMYK", {text}) : text;
+}
+
+QString withDepth(const QString &name, const tmMediaInfo &info)
+{
+    if (info.tmmiSortValue1 == 0)
+        return isCmyk(info) ? name + ", CMYK" : name;
+    return formatText(isCmyk(info) ? "%@, %i Bit CMYK" : "%@, %i Bit", {name, info.tmmiSortValue1});
 }
 
 QString jpegFormat(const tmMediaInfo &info)
 {
-    return formatText(isCmyk(info) ? "JPEG, %i Bit CMYK" : "JPEG, %i Bit", {info.tmmiSortValue1});
+    return withDepth("JPEG", info);
 }
 
 QString jpegXlFormat(const tmMediaInfo &info)
 {
-    return formatText(isCmyk(info) ? "JPEG XL, %i Bit CMYK" : "JPEG XL, %i Bit", {info.tmmiSortValue1});
+    return withDepth("JPEG XL", info);
 }
 
 QString pictText(const tmMediaInfo &info, const QString &)
 {
     if (miGetWidth(info) == 0 || miGetHeight(info) == 0)
         return QStringLiteral("PICT");
-    return formatText(
-        "%li x %li %li dpi PICT", {miGetWidth(info), miGetHeight(info), lowHalf(info.tmmiValue1)});
+    return sizeAndResolution(info, lowHalf(info.tmmiValue1)) + " PICT";
 }
 
 QString pictFormat(const tmMediaInfo &info)
@@ -52,20 +71,20 @@ QString pictFormat(const tmMediaInfo &info)
 
 // The pixel formats of TIFF. The media information contains the index of the row.
 struct TiffVariant {
-    const char *format;
+    const char *colors;
     const char *depth;
 };
 constexpr TiffVariant tiffVariants[] = {
-    {nullptr, ""},
-    {"TIFF, %u dpi, B/W RGB", "1 bit"},
-    {"TIFF, %u dpi, 4 Bit Grey RGB", "4 bit"},
-    {"TIFF, %u dpi, 8 Bit Grey RGB", "8 bit"},
-    {"TIFF, %u dpi, Palette RGB", ""},
-    {"TIFF, %u dpi, 32 Bit RGB", "32 bit"},
-    {"TIFF, %u dpi, 32 Bit CMYK", "32 bit CMYK"},
-    {"TIFF, %u dpi, 48 Bit RGB", "48 bit RGB"},
-    {"TIFF, %u dpi, 24 Bit RGB", "24 bit RGB"},
-    {"TIFF, %u dpi, 8 bit YCbCr", "8 bit YCbCr"},
+    {"", ""},
+    {"B/W RGB", "1 bit"},
+    {"4 Bit Grey RGB", "4 bit"},
+    {"8 Bit Grey RGB", "8 bit"},
+    {"Palette RGB", ""},
+    {"32 Bit RGB", "32 bit"},
+    {"32 Bit CMYK", "32 bit CMYK"},
+    {"48 Bit RGB", "48 bit RGB"},
+    {"24 Bit RGB", "24 bit RGB"},
+    {"8 bit YCbCr", "8 bit YCbCr"},
 };
 
 const TiffVariant &tiffVariant(const tmMediaInfo &info)
@@ -75,15 +94,18 @@ const TiffVariant &tiffVariant(const tmMediaInfo &info)
 
 QString tiffText(const tmMediaInfo &info, const QString &)
 {
-    return formatText("%u x %u %u dpi, %@ , TIFF",
-        {miGetWidth(info), miGetHeight(info), highHalf(info.tmmiValue1),
-            QString::fromLatin1(tiffVariant(info).depth)});
+    const QString depth = QString::fromLatin1(tiffVariant(info).depth);
+    const QString size = sizeAndResolution(info, highHalf(info.tmmiValue1));
+    return depth.isEmpty() ? size + ", TIFF" : formatText("%@, %@ , TIFF", {size, depth});
 }
 
 QString tiffFormat(const tmMediaInfo &info)
 {
-    const char *format = tiffVariant(info).format;
-    return format ? formatText(format, {highHalf(info.tmmiValue1)}) : QString();
+    const QString colors = QString::fromLatin1(tiffVariant(info).colors);
+    const quint32 resolution = highHalf(info.tmmiValue1);
+    if (colors.isEmpty())
+        return {};
+    return resolution == 0 ? "TIFF, " + colors : formatText("TIFF, %u dpi, %@", {resolution, colors});
 }
 
 QString bmpText(const tmMediaInfo &info, const QString &)
@@ -98,6 +120,8 @@ QString bmpText(const tmMediaInfo &info, const QString &)
 
 QString fitsText(const tmMediaInfo &info, const QString &)
 {
+    if (miGetWidth(info) == 0 || miGetHeight(info) == 0)
+        return QStringLiteral("FITS");
     return formatText("%u x %u FITS", {miGetWidth(info), miGetHeight(info)});
 }
 
@@ -105,11 +129,6 @@ QString epsText(const tmMediaInfo &info, const QString &)
 {
     return Text::EpsSummary(
         millimetresFromPoints(miGetWidth(info)), millimetresFromPoints(miGetHeight(info)));
-}
-
-QString pixelText(const char *name, const tmMediaInfo &info)
-{
-    return Text::PictureSummary(QString::fromLatin1(name), miGetWidth(info), miGetHeight(info));
 }
 
 constexpr MediaFormat photoFormats[] = {
