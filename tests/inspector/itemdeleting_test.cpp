@@ -84,6 +84,14 @@ TEST_F(Deleting, OriginalsGoToTheTrashAndTheQuestionCountsThoseOnDisk)
     EXPECT_THAT(trash(), testing::IsSupersetOf({"Rome", "1.txt"}));
 }
 
+TEST_F(Deleting, TheQuestionAboutOneMissingFileSaysThatItIsGone)
+{
+    alerts.button = "Remove";
+    EXPECT_EQ(feDeleteFileAtPath(disk.path("2.txt")), 0);
+    EXPECT_EQ(hub.deleteItems(items({"2.txt"}), true), 0);
+    EXPECT_THAT(question(), HasSubstr("It's no longer on the disk."));
+}
+
 TEST_F(Deleting, FilesInArchivesStayInTheCatalogBecauseTheyCannotGoToTheTrash)
 {
     disk.isMounted = false;

@@ -270,7 +270,9 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
     if (plan.filesOnDisk > 0)
         consequences << CountedText{Text::OneOriginalGoesToTrash, Text::OriginalsGoToTrash}(plan.filesOnDisk);
     if (withOriginals && plan.goneFromDisk > 0)
-        consequences << CountedText{Text::OneIsGoneFromDisk, Text::SeveralAreGoneFromDisk}(plan.goneFromDisk);
+        consequences << (plan.count == 1
+                ? Text::ItIsGoneFromDisk()
+                : CountedText{Text::OneIsGoneFromDisk, Text::SeveralAreGoneFromDisk}(plan.goneFromDisk));
     if (!plan.entries.empty() && !withOriginals)
         consequences << (plan.isInAlbum
                 ? CountedText{Text::OneLeavesCatalogToo, Text::SeveralLeaveCatalogToo}(quint64(plan.count))
