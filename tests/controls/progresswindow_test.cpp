@@ -231,6 +231,23 @@ TEST_F(ProgressWindows, TheModalPanelPassesOnUndo)
     progress.removeProgress();
 }
 
+TEST_F(ProgressWindows, TheModalPanelIsAlwaysHighEnough)
+{
+    VXModalProgress &progress = VXModalProgress::sharedProgress();
+    progress.initProgress("Write", Text::Processing, 10, Text::Stop);
+    ASSERT_EQ(buttons("Stop").size(), 1);
+    const QWidget *panel = buttons("Stop")[0]->window();
+    EXPECT_GE(panel->height(), panel->sizeHint().height());
+    QFont large = panel->font();
+    large.setPointSize(30);
+    const QFont before = QApplication::font();
+    QApplication::setFont(large);
+    RunLoop::runFor(0.05);
+    EXPECT_GE(panel->height(), panel->sizeHint().height()) << "with larger text";
+    QApplication::setFont(before);
+    progress.removeProgress();
+}
+
 TEST_F(ProgressWindows, EscapeStopsTheWorkOfTheModalPanel)
 {
     VXModalProgress &progress = VXModalProgress::sharedProgress();

@@ -24,7 +24,9 @@ ModalProgressWindow::ModalProgressWindow()
     setAttribute(Qt::WA_QuitOnClose, false);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSizeConstraint(QLayout::SetFixedSize); // the text can still grow after the panel has opened
     layout->addWidget(m_view);
+    m_view->setFixedWidth(panelWidth);
     connect(m_view, &ProgressView::stopPressed, this, &QDialog::reject);
 
     Typing::watch();
@@ -62,7 +64,7 @@ void ModalProgressWindow::refresh()
         return m_soon.start(lookAgainMs);
     if (Typing::watch().isUnderWay())
         return m_soon.start(Typing::watch().untilPause());
-    setFixedSize(panelWidth, sizeHint().height());
+    adjustSize();
     setFocus(); // not the button, because people may be typing when the window opens
     moveOverWindowToCover(this);
     setModal(!m_held->isHolding());
