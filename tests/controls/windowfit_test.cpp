@@ -69,6 +69,18 @@ TEST(WindowFit, ContentsScrollIfTheScreenIsTooSmallButButtonsStayVisible)
     }
 }
 
+TEST(WindowFit, ButtonsStayVisibleEvenIfSeveralPartsAreTall)
+{
+    Settings window;
+    window.addFields(moreThanFit);
+    QWidget list;
+    list.setFixedHeight(window.screen()->availableGeometry().height());
+    window.column.insertWidget(0, &list);
+    window.showGUI();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isOnScreen(window) && window.height() > 500; }, 30'000));
+    EXPECT_TRUE(window.rect().contains(window.close.geometry()));
+}
+
 TEST(WindowFit, LongNamesDontWidenADialog)
 {
     QDialog dialog;

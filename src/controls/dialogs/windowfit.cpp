@@ -35,6 +35,10 @@ public:
 
     void setMost(const QSize &most)
     {
+        // If a text wraps, Qt would show the horizontal scroll bar although all fits.
+        const int width =
+            widget() ? widget()->sizeHint().width() + verticalScrollBar()->sizeHint().width() : 0;
+        setHorizontalScrollBarPolicy(width <= most.width() ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded);
         if (std::exchange(m_most, most) != most)
             updateGeometry();
     }
@@ -75,6 +79,8 @@ protected:
 
 // The desktop adds the title bar when it shows the window.
 static constexpr int titleBar = 40;
+
+static constexpr int leastToScroll = 100; // the height of a scrolling part in which people can still read
 
 // The screen of the window, or the one where it will open. Before a window is shown, it doesn't know its
 // screen.
@@ -127,6 +133,32 @@ static ScrollingPart *letScroll(QBoxLayout &column, int index)
     return part;
 }
 
+static void joinAllButLast(QBoxLayout &column)
+{
+    auto *joined = new QVBoxLayout;
+    joined->setSpacing(column.spacing());
+    column.insertLayout(0, joined);
+    while (column.count() > 2) {
+        const int stretch = column.stretch(1);
+        QLayoutItem *item = column.takeAt(1);
+        if (QLayout *layout = item->layout())
+            joined->addLayout(layout);
+        else
+            joined->addItem(item);
+        joined->setStretch(joined->count() - 1, stretch);
+    }
+}
+
+// If the tallest part can't make enough room, everything above the buttons scrolls.
+static ScrollingPart *makeScrollingPart(QBoxLayout &column, int needed, int room)
+{
+    const int tallest = tallestPartOf(column);
+    if (needed - heightOf(*column.itemAt(tallest)) + leastToScroll <= room)
+        return letScroll(column, tallest);
+    joinAllButLast(column);
+    return letScroll(column, 0);
+}
+
 static ScrollingPart *scrollingPartOf(const QBoxLayout &column)
 {
     for (int index = 0; index < column.count(); ++index) {
@@ -158,10 +190,9 @@ static QVBoxLayout *putIntoColumn(QWidget &window, QLayout &layout)
 
 static QSize roomForPart(const QBoxLayout &column, const ScrollingPart &part, const QSize &room)
 {
-    constexpr int least = 100;
     const int others = column.totalSizeHint().height() - part.sizeHint().height();
     const QMargins margins = column.contentsMargins();
-    return {room.width() - margins.left() - margins.right(), std::max(room.height() - others, least)};
+    return {room.width() - margins.left() - margins.right(), std::max(room.height() - others, leastToScroll)};
 }
 
 static void makeRoomIn(QWidget &window)
@@ -180,7 +211,7 @@ static void makeRoomIn(QWidget &window)
     if (!column)
         column = putIntoColumn(window, *layout);
     if (isNew)
-        part = letScroll(*column, tallestPartOf(*column));
+        part = makeScrollingPart(*column, needed.height(), room.height());
     if (isFixed)
         part->setMost(roomForPart(*column, *part, room));
     else if (isNew)
