@@ -42,10 +42,11 @@ bool canTurn(const QString &path)
         && !others.contains(QFileInfo(path).suffix().toLower());
 }
 
-// Dates in videos have a time zone. People change only the date, so the zone stays.
-QStringList withFormerZone(const QStringList &date, const QString &former)
+// Dates in XMP and videos can have fractions of seconds and a time zone. People change only the date, so
+// those stay.
+QStringList withFormerEnd(const QStringList &date, const QString &former)
 {
-    return date.isEmpty() ? date : QStringList{date.first() + zoneOf(former)};
+    return date.isEmpty() ? date : QStringList{date.first() + afterSeconds(former)};
 }
 
 constexpr char filmDateTag[] = "Keys:CreationDate", photoDateTag[] = "ExifIFD:DateTimeOriginal";
@@ -54,7 +55,7 @@ void setCaptureDateTags(const QDateTime &date, const ToolFile &file, ToolEdit &e
 {
     const QStringList value = valueOrNone(date.toString("yyyy:MM:dd HH:mm:ss"));
     if (file.isMovie)
-        edit.set(filmDateTag, withFormerZone(value, file.value(filmDateTag)));
+        edit.set(filmDateTag, withFormerEnd(value, file.value(filmDateTag)));
     else
         edit.set(photoDateTag, value);
     if (!Prefs::exifWriteAllDates.get() || value.isEmpty())
@@ -143,7 +144,7 @@ void editXmpDates(const MetadataChange &change, const ToolFile &media, const Too
     const auto editCopy = [&](const char *tag) {
         const QString copy = holder.value(tag);
         if (!copy.isEmpty() && secondsOf(copy) == former)
-            edit.set(tag, withFormerZone(value, copy));
+            edit.set(tag, withFormerEnd(value, copy));
     };
     for (const char *tag : xmpDateTags)
         editCopy(tag);
@@ -183,10 +184,10 @@ void editPosition(const MetadataChange &change, const ToolFile &file, ToolEdit &
 }
 }
 
-QString zoneOf(const QString &date)
+QString afterSeconds(const QString &date)
 {
-    static const QRegularExpression zone("(Z|[+-]\\d\\d:\\d\\d)$");
-    return zone.match(date).captured();
+    static const QRegularExpression end("(\\.\\d*[1-9]\\d*)?(Z|[+-]\\d\\d:\\d\\d)?$");
+    return end.match(date).captured();
 }
 
 QDateTime captureDateIn(const ToolFile &file)

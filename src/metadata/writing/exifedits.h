@@ -20,7 +20,7 @@ void editXmpCopies(
 QMap<ExifText::Code, QString> changedCopies(const MetadataChange &change, const ToolEdit &edit);
 
 std::optional<ExifPosition> positionIn(const ToolFile &file);
-QString zoneOf(const QString &date); // the time zone at its end, if there is one
+QString afterSeconds(const QString &date); // fractions and the time zone, if there are any
 QDateTime captureDateIn(const ToolFile &file);
 // `change` must have a capture date.
 QDateTime captureDateFor(const MetadataChange &change, const ToolFile &file);

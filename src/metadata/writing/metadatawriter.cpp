@@ -100,6 +100,7 @@ private:
     void findOtherXmp();
     Result editValues();
     TMTime dateCreated() const;
+    std::optional<QDateTime> dateCreatedBefore() const;
     void editDateCreated(XmpEdit &xmp);
     void setDateCreated(const QDateTime &date, XmpEdit &xmp);
     void editLists(XmpEdit &xmp);
@@ -337,6 +338,15 @@ TMTime MetadataEdit::dateCreated() const
     return convMakeTMTimeFromStrings(day, m_iptc->values(iptcTimeTag).value(0, "000000"));
 }
 
+// What Undo brings back if it wasn't a copy of the capture date. The two dates can have become equal since.
+std::optional<QDateTime> MetadataEdit::dateCreatedBefore() const
+{
+    const QDateTime before = m_change.takesBack ? m_change.takesBack->lists.dateCreated : QDateTime();
+    const bool wasCopy =
+        convCFDateRefToTamblorTime(before) == convCFDateRefToTamblorTime(*m_change.captureDate);
+    return before.isValid() && !wasCopy ? std::optional(before) : std::nullopt;
+}
+
 void MetadataEdit::editDateCreated(XmpEdit &xmp)
 {
     const TMTime shown = dateCreated();
@@ -348,7 +358,7 @@ void MetadataEdit::editDateCreated(XmpEdit &xmp)
         // Many programs copy the capture date to the date created, so a correction applies to both.
         const bool isCopy = shown != 0 && shown == convCFDateRefToTamblorTime(former);
         if (isCopy && taken.isValid() && taken != former)
-            setDateCreated(taken, xmp);
+            setDateCreated(dateCreatedBefore().value_or(taken), xmp);
         return;
     }
     const QDateTime &date = *m_change.dateCreated;
@@ -362,14 +372,15 @@ void MetadataEdit::editDateCreated(XmpEdit &xmp)
 void MetadataEdit::setDateCreated(const QDateTime &date, XmpEdit &xmp)
 {
     const MetadataField &field = *metadataField(IptcText::DateIso);
-    const auto withZone = [&](const char *format, const QString &zone) {
-        return date.isValid() ? date.toString(format) + zone : QString();
+    const auto withEnd = [&](const char *format, const QString &end) {
+        return date.isValid() ? date.toString(format) + end : QString();
     };
     constexpr qsizetype upToSeconds = 6;
     const QString formerTime = m_iptc->values(iptcTimeTag).value(0);
-    xmp.setText(field, withZone("yyyy-MM-ddTHH:mm:ss", zoneOf(xmp.text(field))));
+    const QString formerEnd = m_change.dateCreated ? QString() : afterSeconds(xmp.text(field));
+    xmp.setText(field, withEnd("yyyy-MM-ddTHH:mm:ss", formerEnd));
     setIptc(field.iptcTwin, date.toString("yyyyMMdd"));
-    setIptc(iptcTimeTag, withZone("HHmmss", formerTime.mid(upToSeconds)));
+    setIptc(iptcTimeTag, withEnd("HHmmss", formerTime.mid(upToSeconds)));
 }
 
 static constexpr char windowsKeywordsTag[] = "IFD0:XPKeywords";

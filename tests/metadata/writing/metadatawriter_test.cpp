@@ -486,6 +486,13 @@ TEST_F(MetadataWriterTest, KeepsFractionsAndTimeZoneOfADate)
     const QString photo = picture("a.jpg", {"-XMP-photoshop:DateCreated=2020:05:17 12:30:00+02:00"});
     const QDateTime date({2020, 5, 17}, {12, 30}, Qt::UTC);
     EXPECT_FALSE(writeMetadata(photo, {.dateCreated = date}).wroteFile);
+    const QString dated = picture("dated.jpg",
+        {"-DateTimeOriginal=2020:05:17 12:30:00", "-XMP-photoshop:DateCreated=2020:05:17 12:30:00.45+02:00",
+            "-XMP-xmp:CreateDate=2020:05:17 12:30:00.45"});
+    ASSERT_EQ(writeMetadata(dated, {.captureDate = date.addDays(1)}).error, 0);
+    EXPECT_EQ(
+        ExifTool::singleton().value(dated, "XMP-photoshop:DateCreated"), "2020:05:18 12:30:00.45+02:00");
+    EXPECT_EQ(ExifTool::singleton().value(dated, "XMP-xmp:CreateDate"), "2020:05:18 12:30:00.45");
 
     const QString film =
         madeByFfmpeg(m_folder.filePath("b.mov"), "-f lavfi -i color=size=32x32:duration=0.2 -c:v mpeg4");

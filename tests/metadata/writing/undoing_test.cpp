@@ -159,12 +159,14 @@ TEST_F(Undoing, ACorrectedCaptureDateRestoresTheDateCreatedToo)
     expectDates(false);
     redo();
     expectDates(true);
-    const QString fromExif = bench.path(photos[0].name); // after this edit, Undo can't restore the whole file
-    ASSERT_EQ(ExifTool::singleton().ask({"-overwrite_original", "-XMP-dc:Title=y"}, fromExif).status, 0);
+    const QString fromExif = bench.path(photos[0].name), wasRight = bench.path(photos[1].name);
+    for (const QString &photo : {fromExif, wasRight}) // after this edit, Undo can't restore the whole file
+        ASSERT_EQ(ExifTool::singleton().ask({"-overwrite_original", "-XMP-dc:Title=y"}, photo).status, 0);
     undo();
     expectDates(false);
     EXPECT_EQ(ExifTool::singleton().value(fromExif, "ExifIFD:DateTimeOriginal"), "2020:05:17 12:30:15");
     EXPECT_EQ(ExifTool::singleton().value(fromExif, "XMP-photoshop:DateCreated"), "");
+    EXPECT_EQ(ExifTool::singleton().value(wasRight, "XMP-photoshop:DateCreated"), "2020:05:18 12:30:00");
 }
 
 TEST_F(Undoing, FacesFollowTheNamesOfPeople)
