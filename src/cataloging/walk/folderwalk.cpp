@@ -196,7 +196,8 @@ void FolderWalk::keepEmptied()
             tellUpdater(line);
         }
         addAsBefore(*folder, item, found);
-        m_emptied.push_back(item);
+        if (!folder->entries.empty()) // not if only an archive was there, which has moved with its contents
+            m_emptied.push_back(item);
     }
 }
 
