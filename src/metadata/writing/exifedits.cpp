@@ -198,11 +198,22 @@ QDateTime captureDateIn(const ToolFile &file)
     return day.isValid() && time.isValid() ? QDateTime(day, time, Qt::UTC) : QDateTime();
 }
 
+// Catalogs store the dates of most videos without seconds, and in local time, unlike the file.
+static int secondsThatCatalogLacks(const QDateTime &cataloged, const ToolFile &film)
+{
+    const QString date = film.value("QuickTime:CreateDate"); // "2020:05:17 12:30:15"
+    return cataloged.time().second() == 0 ? date.mid(17, 2).toInt() : 0;
+}
+
 QDateTime captureDateFor(const MetadataChange &change, const ToolFile &file)
 {
     const QDateTime former = captureDateIn(file);
-    const bool isShifted = change.captureDateShift != 0 && former.isValid();
-    return isShifted ? former.addSecs(change.captureDateShift) : *change.captureDate;
+    const qint64 shift = change.captureDateShift;
+    if (shift == 0 || (!former.isValid() && !file.isMovie))
+        return *change.captureDate;
+    if (former.isValid())
+        return former.addSecs(shift);
+    return change.captureDate->addSecs(secondsThatCatalogLacks(change.captureDate->addSecs(-shift), file));
 }
 
 std::optional<ExifPosition> positionIn(const ToolFile &file)

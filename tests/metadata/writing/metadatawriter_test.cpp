@@ -505,6 +505,11 @@ TEST_F(MetadataWriterTest, KeepsFractionsAndTimeZoneOfADate)
     EXPECT_EQ(writeMetadata(film, {.captureDate = date, .captureDateShift = -3600}).captureDate, mended);
     EXPECT_EQ(ExifTool::singleton().value(film, "Keys:CreationDate"), "2020:05:18 11:30:00+02:00");
     EXPECT_EQ(writeMetadata(photo, {.captureDate = date, .captureDateShift = -3600}).captureDate, date);
+
+    // Most cameras write only this date.
+    setTags(film, {"-Keys:CreationDate=", "-QuickTime:CreateDate=2020:05:17 10:30:15"});
+    ASSERT_EQ(writeMetadata(film, {.captureDate = date.addSecs(61), .captureDateShift = 61}).error, 0);
+    EXPECT_EQ(ExifTool::singleton().value(film, "Keys:CreationDate"), "2020:05:17 12:31:16");
 }
 
 TEST_F(MetadataWriterTest, FillingGapsKeepsAnExistingImageID)
