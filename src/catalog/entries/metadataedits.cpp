@@ -92,11 +92,13 @@ void changeLists(iptcFullData &iptc, const MetadataChange &change, const Metadat
 }
 
 // Catalogs take the capture date for a missing date created, so a correction applies to both.
-std::optional<QDateTime> newDateCreated(const MetadataChange &change, TMTime former, TMTime formerCaptureDate)
+std::optional<QDateTime> newDateCreated(const MetadataChange &change, TMTime former, const ItemEditor &editor)
 {
-    const bool isCopy = former != 0 && former == formerCaptureDate;
-    if (change.dateCreated || !change.captureDate || !isCopy)
+    if (change.dateCreated || !change.captureDate || former == 0)
         return change.dateCreated;
+    const auto exif = exifDataRecord::decodeNumbers(editor.field(ItemField::Exif));
+    if (!exif || exif->exifDateTime != former) // it isn't a copy
+        return {};
     if (change.takesBack)
         return change.takesBack->lists.dateCreated;
     return change.captureDate->isValid() ? change.captureDate : std::nullopt;
@@ -106,8 +108,7 @@ int changeIptc(ItemEditor &editor, const MetadataChange &change, const MetadataW
 {
     const QByteArray old = editor.field(ItemField::Iptc);
     iptcFullData iptc = iptcFullData::decode(old).value_or(iptcFullData());
-    const auto exif = exifDataRecord::decodeNumbers(editor.field(ItemField::Exif)).value_or(exifDataRecord());
-    const auto dateCreated = newDateCreated(change, iptc.dateCreated, exif.exifDateTime);
+    const auto dateCreated = newDateCreated(change, iptc.dateCreated, editor);
     bool concernsRecord = change.rating || dateCreated || change.changesKeywords() || !change.people.isEmpty()
         || !change.annotations.isEmpty();
     for (const auto &[code, text] : change.texts.asKeyValueRange()) {
