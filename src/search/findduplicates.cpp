@@ -41,7 +41,24 @@ private:
 
 enum class Ending { Usual, WithoutChecksums, SomeWithoutChecksums, CatalogsChanged };
 
-Ending search(const dupSearchParamBlock &what, DuplicateGroups *groups)
+struct Outcome {
+    Ending ending = Ending::Usual;
+    DuplicateGroups groups;
+    QStringList goneCatalogs;
+};
+
+Ending endingOf(const DuplicateSearch &search, const dupSearchParamBlock &what)
+{
+    using KeysMissed = DuplicateSearch::KeysMissed;
+    if (what.key != DuplicateKey::Md5 || search.keysMissed() == KeysMissed::None)
+        return Ending::Usual;
+    if (search.keysMissed() == KeysMissed::All)
+        return Ending::WithoutChecksums;
+    // People who look for files without a copy could think that they have no backup.
+    return what.uniqueOnly ? Ending::SomeWithoutChecksums : Ending::Usual;
+}
+
+Outcome search(const dupSearchParamBlock &what)
 {
     DuplicateSearch search(what);
     PanelProgress progress({.title = Text::FindingDuplicates(), .caption = Text::Preparing});
@@ -61,37 +78,32 @@ Ending search(const dupSearchParamBlock &what, DuplicateGroups *groups)
     const int result =
         runJob(progress, [&](Progress &shown) { return search.run(shown); }, {unnoticed, tell});
     if (watch.hasChanged())
-        return Ending::CatalogsChanged;
-    *groups = search.takeGroups();
-    if (what.key != DuplicateKey::Md5 || result != Result::Ok)
-        return Ending::Usual;
-    using KeysMissed = DuplicateSearch::KeysMissed;
-    if (search.keysMissed() == KeysMissed::All)
-        return Ending::WithoutChecksums;
-    // People who look for files without a copy could think that they have no backup.
-    return what.uniqueOnly && search.keysMissed() == KeysMissed::Some ? Ending::SomeWithoutChecksums
-                                                                      : Ending::Usual;
+        return {.ending = Ending::CatalogsChanged};
+    return {result == Result::Ok ? endingOf(search, what) : Ending::Usual, search.takeGroups(),
+        search.goneCatalogs()};
 }
 }
 
 void findDuplicatesSearch(const dupSearchParamBlock &what)
 {
     stopFinds();
-    DuplicateGroups groups;
-    Ending ending = Ending::Usual;
+    Outcome found;
     {
         const FindClaim claim;
         if (!claim) // the stopped search is still ending further up the call stack
             return RunLoop::after(0, qApp, [what] { findDuplicatesSearch(what); });
         DuplicateItems::singleton().duplicateItemsPrepare(what);
-        ending = search(what, &groups);
+        found = search(what);
     }
-    if (!DuplicateItems::singleton().duplicateItemsDone(std::move(groups), what))
-        ending = Ending::CatalogsChanged;
-    if (ending == Ending::CatalogsChanged)
+    if (!DuplicateItems::singleton().duplicateItemsDone(std::move(found.groups), what))
+        found.ending = Ending::CatalogsChanged;
+    if (found.ending == Ending::CatalogsChanged)
         displayMessageAndInformation(Text::DuplicatesEndedEarly(), Text::CatalogsChangedMeanwhile());
-    if (ending == Ending::WithoutChecksums)
+    if (found.ending == Ending::WithoutChecksums)
         displayMessageAndInformation(Text::NothingWasCompared(), Text::NoChecksumsToCompare());
-    if (ending == Ending::SomeWithoutChecksums)
+    if (found.ending == Ending::SomeWithoutChecksums)
         displayMessageAndInformation(Text::SomeFilesWereNotCompared(), Text::SomeChecksumsMissing());
+    if (!found.goneCatalogs.isEmpty())
+        displayMessageAndInformation(
+            Text::CatalogsLeftOut(), Text::FoldersAreGone(found.goneCatalogs.join('\n')));
 }

@@ -1,11 +1,13 @@
 #include "findcatalogs.h"
 
 #include "catalog/entries/itemreads.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/records/id3record.h"
 #include "catalog/storage/cataloglist.h"
 #include "core/base/results.h"
 #include "search/duplicates/duplicatesearch.h"
 
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 namespace {
@@ -190,4 +192,35 @@ TEST_F(DuplicateSearchTest, CountsAFileInSeveralCatalogsOnce)
     add("Older", place, {{"same", 5, 0, sum, dayOne, dayOne}, {"edited", 5, 0, sum, dayOne, dayOne}});
     add("Backup", {{}, "four", 60 * year}, {{"copy", 5, 0, sum, dayOne, dayOne}});
     EXPECT_EQ(find({.key = DuplicateKey::Md5}), "Lsame Bcopy");
+}
+
+// People wipe a disk if this list is empty. A renamed folder whose old catalog remains isn't a second copy.
+TEST_F(DuplicateSearchTest, FilesOfAFolderThatIsGoneAreNoCopies)
+{
+    class ConnectedDisk : public Volumes {
+    public:
+        QString mountedPath(quint32 catalog) override { return catalog == shelved ? QString() : m_disk.path(); }
+        quint32 shelved = 0;
+
+    private:
+        QTemporaryDir m_disk;
+    };
+    Installed<ConnectedDisk> volumes;
+    const auto add = [&](const QString &name, const QByteArray &folder) {
+        const CatalogRef catalog = catalogs.add(name, {{"a", 5}, {"b of " + name, 5}});
+        EXPECT_EQ(catalog->editFields([&](dbmemCatBlock &block, CatalogFields &fields) {
+            block.mMoreFlags |= folder.isEmpty() ? 0 : quint32(CatalogFlag::FolderCatalog);
+            fields.insert(CatalogField::FolderPath, folder);
+            return 0;
+        }),
+            0);
+        return catalog->id();
+    };
+    add("Renamed", "old name");
+    add("Volume", {});
+    EXPECT_EQ(find({.uniqueOnly = true, .sameSize = true}), "Va | Vb of Volume");
+    EXPECT_EQ(find({}), "Ra Va");
+
+    volumes->shelved = add("Shelf", "on the shelf");
+    EXPECT_EQ(find({.uniqueOnly = true, .sameSize = true}), "Vb of Volume | Sb of Shelf");
 }

@@ -1,5 +1,7 @@
 #include "search/duplicates/duplicatesearch.h"
 
+#include "catalog/entries/itempaths.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/media/mediatexts.h"
 #include "catalog/records/id3record.h"
@@ -82,6 +84,14 @@ int DuplicateSearch::run(Progress &progress)
     return progress.isCancelled() ? Result::Cancelled : Result::Ok;
 }
 
+// Whether the disk is connected, but the cataloged folder was renamed or deleted.
+static bool isGone(quint32 catalog)
+{
+    const QString volume = ask<Volumes>()->mountedPath(catalog);
+    return !volume.isNull() && dbGetVolumeStartPath(catalog, volume).isNull()
+        && ask<Volumes>()->volumeIsCertain(catalog, false);
+}
+
 void DuplicateSearch::load(Progress &progress)
 {
     std::vector<quint32> ids = m_what.catalogs;
@@ -89,7 +99,10 @@ void DuplicateSearch::load(Progress &progress)
     std::vector<CatalogRef> catalogs;
     quint64 total = 0;
     for (const quint32 id : ids) {
-        if (CatalogRef catalog = CatalogList::singleton().find(id)) {
+        CatalogRef catalog = CatalogList::singleton().find(id);
+        if (catalog && m_what.uniqueOnly && isGone(id)) {
+            m_goneCatalogs << catalog->name();
+        } else if (catalog) {
             total += catalog->block().mNumberOfItems();
             catalogs.push_back(std::move(catalog));
         }

@@ -4,6 +4,7 @@
 #include "core/feedback/progress.h"
 
 #include <QMap>
+#include <QStringList>
 #include <vector>
 
 // What duplicates have in common. The order is the same as in the window.
@@ -52,6 +53,9 @@ public:
     // After run(): whether items lacked the value to compare, such as a checksum.
     enum class KeysMissed { None, Some, All };
     KeysMissed keysMissed() const { return m_keysMissed; }
+    // After run(), if it looked for items without duplicates: catalogs whose folder is gone from its disk. They
+    // were left out, because nobody has their files anymore.
+    const QStringList &goneCatalogs() const { return m_goneCatalogs; }
     DuplicateGroups takeGroups() { return std::move(m_groups); } // after run()
 
 private:
@@ -76,5 +80,6 @@ private:
     std::vector<std::unique_ptr<OpenCatalog>> m_catalogs;
     std::atomic<quint64> m_found = 0;
     KeysMissed m_keysMissed = KeysMissed::None;
+    QStringList m_goneCatalogs;
     DuplicateGroups m_groups;
 };
