@@ -16,8 +16,10 @@
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/modalprogress.h"
+#include "core/files/fileengine.h"
 #include "platform/filelayer.h"
 #include "platform/hangingservers.h"
+#include "platform/lockfile.h"
 #include "support/filecontent.h"
 #include "support/fuzz.h"
 #include "support/hangingserver.h"
@@ -27,6 +29,7 @@
 #include <QTest>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
+#include <thread>
 
 namespace {
 
@@ -769,6 +772,28 @@ TEST_F(AlbumTests, ChangesFromAnotherComputerAreReadBeforeOursAreSaved)
     QFile::remove(file("Theirs"));
     EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album), Result::DeletedMeanwhile);
     EXPECT_FALSE(QFile::exists(file("Theirs")));
+}
+
+// The other computer has read the album, and is about to save it.
+TEST_F(AlbumTests, GetWhatTwoComputersAddAtTheSameMoment)
+{
+    using namespace std::chrono_literals;
+    const quint32 album = make("Best", {one("a.jpg")});
+    make("Theirs", {one("a.jpg"), two("x/d.jpg")});
+    const QByteArray lock = fileSystemPath(library.path("Shared.Database.Information/Albums/.tavrolind.lock"));
+    for (const auto saving : {50ms, 1000ms}) { // the second opens a panel
+        platform::LockFile theirTurn;
+        ASSERT_EQ(theirTurn.take(lock), 0);
+        std::thread other([&] {
+            std::this_thread::sleep_for(saving);
+            writeFile(file("Best"), contentOf(file("Theirs")));
+            theirTurn.release();
+        });
+        EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album), 0);
+        other.join();
+        EXPECT_EQ(shown(album), QStringList({"Disk:a.jpg", "Card:x:d.jpg", "Disk:DCIM:b.jpg"}));
+        EXPECT_FALSE(QFile::exists(QString::fromUtf8(lock)));
+    }
 }
 
 TEST_F(AlbumTests, AnAlbumThatIsFirstReadAfterAnExchangeDoesNotReplaceTheOther)

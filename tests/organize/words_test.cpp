@@ -168,6 +168,19 @@ TEST_F(SharedLists, DoNotChangeAFileTheyCannotRead)
     EXPECT_EQ(content("TextReplacements.xml"), damaged);
 }
 
+// Otherwise, everybody who can open the database could read the private file.
+TEST_F(SharedLists, NeitherReadNorReplaceALinkToAnotherFile)
+{
+    write("private.txt", "secret\n");
+    lists->wereGiven(WordLists::Kind::Keywords, {"Rome"});
+    const QString list = path("Keywords.txt");
+    ASSERT_TRUE(QFile::remove(list) && QFile::link(path("private.txt"), list));
+    EXPECT_THAT(lists->suggestions(WordLists::Kind::Keywords, "s"), IsEmpty());
+    EXPECT_EQ(keywords.change([](Words &words) { return words.add({"x"}); }), ELOOP);
+    EXPECT_TRUE(QFileInfo(list).isSymLink());
+    EXPECT_EQ(content("private.txt"), "secret\n");
+}
+
 TEST_F(SharedLists, CanBeEmptiedButNotGrowTooLargeToRead)
 {
     write("Keywords.txt", "Rome\n");

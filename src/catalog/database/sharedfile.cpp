@@ -1,32 +1,26 @@
 #include "catalog/database/sharedfile.h"
 
 #include "catalog/database/database.h"
+#include "catalog/database/sharedturn.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "platform/filelock.h"
-#include "platform/lockfile.h"
 
 #include <QThread>
 #include <cerrno>
 
 namespace {
-// Locks the file for others. Older versions know only flock() and replace the file, so after waiting for one
-// of them, we have to open the new file.
+// Locks the file for older versions. They know only flock() and replace the file, so after waiting for one of
+// them, we have to open the new file.
 class HeldFile {
 public:
     explicit HeldFile(const QByteArray &path)
     {
-        const QByteArray name = path.sliced(path.lastIndexOf('/') + 1);
-        const QByteArray lock = platform::folderOf(path) + "/.tavrolind-" + name + ".lock";
         constexpr int attempts = 200;
-        for (int i = 0; i < attempts && (m_error = m_lock.take(lock)) == EBUSY; ++i)
-            QThread::msleep(10);
-        if (m_error)
-            return;
         for (int i = 0; i < attempts; ++i) {
-            m_error = platform::openRegularFile(path, true, &m_file);
+            m_error = platform::openRegularFile(path, true, &m_file, false);
             if (m_error == EOPNOTSUPP) // a server mounted by GNOME
-                m_error = platform::openRegularFile(path, false, &m_file);
+                m_error = platform::openRegularFile(path, false, &m_file, false);
             if (m_error)
                 return;
             platform::FileId held, named;
@@ -48,7 +42,6 @@ public:
     int error() const { return m_error; }
 
 private:
-    platform::LockFile m_lock;
     int m_file = -1;
     int m_error = 0;
 };
@@ -69,8 +62,16 @@ bool SharedFile::isLocked() const
     return file.isNull() || platform::isLocked(isThere ? file : platform::folderOf(file));
 }
 
+static bool isLink(const QString &path)
+{
+    platform::FileId file;
+    return platform::fileId(fileSystemPath(path), &file) == 0 && file.isLink();
+}
+
 Result SharedFile::readAt(const QString &path, const Take &take)
 {
+    if (isLink(path))
+        return ELOOP;
     platform::FileId file;
     const int error = platform::currentFileId(fileSystemPath(path), &file);
     if (error && error != ENOENT)
@@ -104,12 +105,16 @@ Result SharedFile::change(const Take &take, const std::function<QByteArray()> &c
     const QString file = path(true);
     if (file.isEmpty())
         return VXCoreDatabase::whyNoInfoFolder();
+    const QByteArray folder = platform::folderOf(fileSystemPath(file));
+    SharedTurn turn;
+    if (const Result error = turn.await(folder + "/.tavrolind-" + m_name.toUtf8() + ".lock"))
+        return error;
     constexpr int attempts = 3; // another program may create the file at the same moment
     for (int i = 0; i < attempts; ++i) {
         const HeldFile held(fileSystemPath(file));
         const bool isThere = held.error() != ENOENT;
         if (isThere && held.error())
-            return fileResult(held.error());
+            return isLink(file) ? Result(ELOOP) : Result(fileResult(held.error()));
         if (const Result error = readAt(file, take))
             return error;
         const QByteArray content = change();

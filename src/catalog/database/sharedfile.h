@@ -8,7 +8,8 @@
 #include <optional>
 
 // A small file in the open database's folder for shared information, which other programs and computers can
-// change, too. Main thread.
+// change, too. Main thread. If somebody has put a link in its place, it's neither read nor changed, because
+// everybody could then read the private file that the link leads to.
 class SharedFile {
 public:
     SharedFile(QString name, quint64 largest)

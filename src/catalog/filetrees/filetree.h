@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/database/sharedturn.h"
 #include "catalog/filetrees/filevalues.h"
 #include "catalog/items/itemref.h"
 #include "catalog/storage/token.h"
@@ -9,6 +10,7 @@
 
 #include <QHash>
 #include <QObject>
+#include <functional>
 #include <mutex>
 
 struct TrashedItem;
@@ -96,7 +98,28 @@ protected:
 
     // Null if there is none. `create` is true only if something is about to be saved there.
     virtual QString baseFolder(bool create) = 0;
-    bool awaitBaseFolder(); // see awaitHangingServer()
+    // Keeps other computers from changing the tree until it's destroyed. Take one before you read a file that
+    // you are going to change. Inside another one, it costs nothing.
+    class OwnTurn {
+    public:
+        explicit OwnTurn(FileTree &tree)
+            : m_tree(tree)
+        {
+        }
+        ~OwnTurn() { m_tree.m_turns -= m_isTaken; }
+        OwnTurn(const OwnTurn &) = delete;
+        // Just waits for a moment.
+        Result take(std::chrono::milliseconds patience = std::chrono::seconds(2));
+        // Waits behind a panel, also if the server hangs. Meanwhile, items can get new IDs.
+        Result await();
+
+    private:
+        Result start(const std::function<Result(const QByteArray &lock)> &take);
+
+        FileTree &m_tree;
+        SharedTurn m_turn;
+        bool m_isTaken = false;
+    };
     virtual bool isReadable(const QByteArray &text) const; // whether this can be the content of a file
     virtual void willLoad() { } // all entries are about to be removed
     virtual void hasLoaded() { }
@@ -145,6 +168,7 @@ private:
     Result finishAdding(Result result, const QString &path, Entry entry, pmrToken *added);
 
     const FileTreeKind m_kind;
+    int m_turns = 0; // those that are taken
     QString m_baseFolder;
     bool m_isWaiting = false; // for its server to respond
     bool m_hasUnread = false; // folders that couldn't be read because the server was hanging

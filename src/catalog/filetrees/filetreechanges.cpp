@@ -44,11 +44,28 @@ Result FileTree::finishAdding(Result result, const QString &path, Entry entry, p
     return Result::Ok;
 }
 
-bool FileTree::awaitBaseFolder()
+Result FileTree::OwnTurn::start(const std::function<Result(const QByteArray &lock)> &take)
 {
-    const QString folder = baseFolder(false), database = CatalogFolders::singleton().databasePath();
+    const QByteArray folder = fileSystemPath(m_tree.baseFolder(false));
+    // If the lock can't be made, the folder is missing or write-protected, and nobody else changes it either.
+    if (!m_isTaken && m_tree.m_turns == 0 && !folder.isNull() && take(folder + "/.tavrolind.lock") == Result::Busy)
+        return Result::Busy;
+    m_tree.m_turns += !std::exchange(m_isTaken, true);
+    return Result::Ok;
+}
+
+Result FileTree::OwnTurn::take(std::chrono::milliseconds patience)
+{
+    return start([&](const QByteArray &lock) { return m_turn.take(lock, patience); });
+}
+
+Result FileTree::OwnTurn::await()
+{
+    const QString folder = m_tree.baseFolder(false), database = CatalogFolders::singleton().databasePath();
     const bool isInDatabase = !database.isNull() && folder.startsWith(database + '/');
-    return awaitHangingServer(isInDatabase ? database : folder); // the panel names the one that people chose
+    if (!awaitHangingServer(isInDatabase ? database : folder)) // the panel names the one that people chose
+        return ETIMEDOUT;
+    return start([&](const QByteArray &lock) { return m_turn.await(lock); });
 }
 
 // Returns null if the base folder is missing and can't be made. Its disk may come back, so the tree keeps it.
@@ -63,8 +80,9 @@ QString FileTree::folderForAdding(quint32 group)
 
 Result FileTree::addGroup(const QString &name, quint32 group, pmrToken *added)
 {
-    if (!awaitBaseFolder())
-        return ETIMEDOUT;
+    OwnTurn turn(*this);
+    if (const Result error = turn.await())
+        return error;
     const QString folder = folderForAdding(group);
     if (folder.isNull())
         return VXCoreDatabase::whyNoInfoFolder();
@@ -77,8 +95,9 @@ Result FileTree::addGroup(const QString &name, quint32 group, pmrToken *added)
 
 Result FileTree::addFile(const QString &name, QByteArrayView content, quint32 group, pmrToken *added)
 {
-    if (!awaitBaseFolder())
-        return ETIMEDOUT;
+    OwnTurn turn(*this);
+    if (const Result error = turn.await())
+        return error;
     const QString folder = folderForAdding(group);
     if (folder.isNull())
         return VXCoreDatabase::whyNoInfoFolder();
@@ -123,8 +142,9 @@ pmrToken FileTree::childNamed(const QString &name, bool isGroup, quint32 group) 
 
 Result FileTree::rename(const pmrToken &item, const QString &newName)
 {
-    if (!awaitBaseFolder())
-        return ETIMEDOUT;
+    OwnTurn turn(*this);
+    if (const Result error = turn.await())
+        return error;
     std::optional<Entry> entry = find(item);
     if (!entry)
         return Result::Failed;
@@ -154,8 +174,9 @@ bool FileTree::canMove(const pmrToken &item, quint32 group) const
 
 Result FileTree::move(const pmrToken &item, quint32 group)
 {
-    if (!awaitBaseFolder())
-        return ETIMEDOUT;
+    OwnTurn turn(*this);
+    if (const Result error = turn.await())
+        return error;
     if (!canMove(item, group))
         return Result::BadParameter;
     Entry entry = *find(item);
@@ -170,8 +191,9 @@ Result FileTree::move(const pmrToken &item, quint32 group)
 
 Result FileTree::remove(const pmrToken &item, TrashedItem *trashed)
 {
-    if (!awaitBaseFolder())
-        return ETIMEDOUT;
+    OwnTurn turn(*this);
+    if (const Result error = turn.await())
+        return error;
     const std::optional<Entry> entry = find(item);
     if (!entry)
         return Result::Failed;
@@ -210,8 +232,9 @@ Result FileTree::setLabel(const pmrToken &file, int label)
 
 Result FileTree::setValues(const pmrToken &file, const Values &values)
 {
-    if (!awaitBaseFolder())
-        return ETIMEDOUT;
+    OwnTurn turn(*this);
+    if (const Result error = turn.await())
+        return error;
     std::optional<Entry> entry = find(file);
     if (!entry || entry->isGroup)
         return Result::Failed;

@@ -77,6 +77,7 @@ QString resultText(Result result)
         {EFBIG, Text::ReasonFileTooLarge},
         {EINVAL, Text::ReasonUnusable}, // for a name that the volume doesn't allow
         {EOPNOTSUPP, Text::ReasonNotSupported},
+        {ELOOP, Text::ReasonIsLink},
         {EIO, Text::ReasonDiskFault},
         {ETIMEDOUT, Text::ReasonNoResponse},
         {EBADMSG, Text::ReasonDiskFault},

@@ -184,15 +184,21 @@ void VXAlbumsManager::editAlbumsWith(quint32 catalog, const Edit &edit)
         if (entry.isGroup || !content(entry.id).refersTo(uuid))
             continue;
         const Result unread = lookAgain(album);
-        AlbumContent &edited = content(entry.id);
-        const std::vector<pmrToken> shown = edited.tokens();
-        if (edit(edited) && edited.isWhole()) {
-            const Result error = unread ? unread : save(entry.id);
+        const std::vector<pmrToken> shown = content(entry.id).tokens();
+        if (edit(content(entry.id)) && content(entry.id).isWhole()) {
+            OwnTurn turn(*this);
+            Result error = unread ? unread : turn.take();
+            if (!error && hasLostItsName(album)) { // another computer has changed it until now
+                error = lookAgain(album);
+                edit(content(entry.id));
+            }
+            if (!error)
+                error = save(entry.id);
             error.logFailure("saving an album whose items have moved");
             if (error)
                 m_unsaved.insert(entry.id);
         }
-        if (edited.tokens() != shown)
+        if (content(entry.id).tokens() != shown)
             changed.push_back(album);
     }
     for (const pmrToken &album : changed)
@@ -202,7 +208,10 @@ void VXAlbumsManager::editAlbumsWith(quint32 catalog, const Edit &edit)
 void VXAlbumsManager::saveUnsaved()
 {
     for (const quint32 album : std::exchange(m_unsaved, {})) {
-        Result error = lookAgain(tokenOfFile(album)); // if others have changed the file, theirs counts
+        OwnTurn turn(*this);
+        Result error = turn.take();
+        if (!error)
+            error = lookAgain(tokenOfFile(album)); // if others have changed the file, theirs counts
         if (!error && content(album).isWhole())
             error = save(album);
         error.logFailure("saving an album whose items have moved");

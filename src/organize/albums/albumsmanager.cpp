@@ -210,8 +210,9 @@ void VXAlbumsManager::finishChange()
 Result VXAlbumsManager::change(
     quint32 album, const Edit &edit, const std::vector<pmrToken> &chosen, Panel panel)
 {
-    if (!awaitBaseFolder())
-        return ETIMEDOUT;
+    OwnTurn turn(*this);
+    if (const Result error = turn.take())
+        return error;
     catchUp();
     if (hasLostItsName(tokenOfFile(album))) // somebody has renamed or deleted it a moment ago
         refresh();
@@ -252,7 +253,8 @@ bool VXAlbumsManager::canHold(const VextalItem &item)
 
 Result VXAlbumsManager::newAlbum(const QString &name, quint32 group, const ItemList &items, pmrToken *added)
 {
-    Result error = awaitServerFor(items);
+    OwnTurn turn(*this);
+    Result error = awaitTurn(turn, items, Panel::IfLong);
     if (!error)
         error = addFile(name, AlbumContent::emptyFile(), group, added);
     return error || items.isEmpty() ? error : addItems(items, added->catID);

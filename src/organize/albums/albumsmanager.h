@@ -86,7 +86,7 @@ private:
     struct Places;
     quint32 albumOf(const Places &places) const; // 0 if it was deleted
     static std::vector<pmrToken> tokensOf(const ItemList &items);
-    Result awaitServerFor(const ItemList &items);
+    Result awaitTurn(OwnTurn &turn, const ItemList &items, Panel panel);
     using EditOfItems = std::function<bool(AlbumContent &, const std::vector<pmrToken> &items)>;
     Result changeAsStep(const ItemList &items, quint32 album, const CountedText &name,
         const EditOfItems &edit, Panel panel = Panel::IfLong);

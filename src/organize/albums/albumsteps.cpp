@@ -41,21 +41,26 @@ std::vector<pmrToken> VXAlbumsManager::tokensOf(const ItemList &items)
     return tokens;
 }
 
-// An update may end while people wait for the server, and give the items new IDs.
-Result VXAlbumsManager::awaitServerFor(const ItemList &items)
+// An update may end while people wait for a server or another computer, and give the items new IDs.
+Result VXAlbumsManager::awaitTurn(OwnTurn &turn, const ItemList &items, Panel panel)
 {
-    if (platform::mayAskFor(fileSystemPath(baseFolder(false))))
-        return Result::Ok;
+    if (platform::mayAskFor(fileSystemPath(baseFolder(false)))) {
+        using namespace std::chrono_literals;
+        const Result soon = turn.take(panel == Panel::Never ? 2000ms : 200ms);
+        if (soon != Result::Busy || panel == Panel::Never)
+            return soon;
+    }
     const ItemsAsSeen seen = asSeen(items);
-    if (!awaitBaseFolder())
-        return ETIMEDOUT;
+    if (const Result error = turn.await())
+        return error;
     return seen.stillHold() ? Result::Ok : Result::Cancelled;
 }
 
 Result VXAlbumsManager::changeAsStep(
     const ItemList &items, quint32 album, const CountedText &name, const EditOfItems &edit, Panel panel)
 {
-    if (const Result error = awaitServerFor(items))
+    OwnTurn turn(*this);
+    if (const Result error = awaitTurn(turn, items, panel))
         return error;
     ItemList held = items;
     held.removeIf([](const ItemRef &item) { return !canHold(*item); });

@@ -141,6 +141,9 @@ QString VXSmartFoldersManager::query(const pmrToken &smartFolder) const
 // programs that just have the same suffix.
 Result VXSmartFoldersManager::saveSmartFolder(const pmrToken &smartFolder, const QString &newQuery)
 {
+    OwnTurn turn(*this);
+    if (const Result error = turn.await())
+        return error;
     QByteArray before;
     if (const int error = feLoadFile(path(smartFolder), &before, largestQuery))
         return error;
