@@ -176,7 +176,7 @@ VXFileCheckResultManager::Ending VXFileCheckResultManager::verify(
             continue;
         const QString name = dbGetCatalogString(check.catalog, CatalogString::Name);
         if (!FileFinder().bringMedium(check.catalog)) {
-            if (done > 0) // otherwise, people were just asked for the only volume
+            if (checks.size() > 1) // otherwise, people were just asked for the only volume
                 ending.whyNotComplete = Text::VolumeIsAway(name);
             return ending;
         }
