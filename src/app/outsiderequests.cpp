@@ -28,6 +28,7 @@
 #include <QDir>
 #include <QStandardPaths>
 #include <QUrl>
+#include <cerrno>
 #include <thread>
 
 OutsideRequests::OutsideRequests(VXMainWindowController &window, RequestQueue &queue)
@@ -124,8 +125,9 @@ static void keepToastFile(const QString &path)
     const QString copy = desktop + '/' + QFileInfo(path).fileName();
     std::thread([from = fileSystemPath(path), to = fileSystemPath(copy)] {
         platform::CopyObserver observer;
-        const Result error = platform::copyItem(from, to, {}, observer);
-        error.logFailure("copying disc contents to the desktop");
+        const int error = platform::copyItem(from, to, {}, observer);
+        if (error && error != EEXIST) // people may open the same file again
+            ioErrorNameRef(Text::ToKeepListOfDisc, error, fileNameText(to));
     }).detach();
 }
 

@@ -8,6 +8,7 @@
 #include "controls/commands/itemcommands.h"
 #include "controls/widgets/colorbutton.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/filenotes.h"
 #include "core/preferences/coreprefs.h"
 #include "platform/desktop.h"
 
@@ -23,16 +24,22 @@ static bool canBeShared(const ItemRef &item)
 static void sendByMail(const ItemList &items)
 {
     QStringList paths;
+    QList<FileNote> leftOut;
     for (const ItemRef &item : items) {
-        if (canBeShared(item))
-            paths += filesForOthers(*item);
+        const QStringList files = canBeShared(item) ? filesForOthers(*item) : QStringList();
+        if (files.isEmpty())
+            leftOut << FileNote{item->name()};
+        paths += files;
     }
     const auto tell = [] { displayMessage(Text::NoMailProgram()); };
     if (paths.isEmpty())
         ioErrorNameRef(
             Text::ToFindOriginal, whyNotFound({}, items.value(0)->realToken().catID), items.value(0)->name());
-    else if (!platform::composeMail(paths, tell))
-        tell();
+    else {
+        tellAboutFiles(leftOut, Text::ItemNotSent, Text::ItemsNotSent, Text::WhyItemsNotSent());
+        if (!platform::composeMail(paths, tell))
+            tell();
+    }
 }
 
 void VXMainWindowController::setupSharing()

@@ -19,6 +19,11 @@ int FileLayer::open(const char *path, int flags, mode_t mode)
     return (changes ? mayChange(path) : mayAskFor(path)) ? ::open(path, flags, mode) : -1;
 }
 
+ssize_t FileLayer::pread(int file, void *data, size_t length, off_t offset)
+{
+    return ::pread(file, data, length, offset);
+}
+
 ssize_t FileLayer::pwrite(int file, const void *data, size_t length, off_t offset)
 {
     return ::pwrite(file, data, length, offset);

@@ -4,16 +4,17 @@
 
 struct statx;
 
-// The system calls for creating, changing, removing and examining files. Use fileLayer() for all files that
-// we write. Tests can replace it to simulate a disk that is full, fails, loses everything that wasn't
-// flushed, or doesn't support all features. Like the system calls, these return -1 and set errno after a
-// failure.
+// The system calls for creating, reading, changing, removing and examining files. Use fileLayer() for all
+// files that we write. Tests can replace it to simulate a disk that is full, fails, loses everything that
+// wasn't flushed, or doesn't support all features. Like the system calls, these return -1 and set errno after
+// a failure.
 namespace platform {
 
 class FileLayer {
 public:
     virtual ~FileLayer() = default;
     virtual int open(const char *path, int flags, mode_t mode);
+    virtual ssize_t pread(int file, void *data, size_t length, off_t offset);
     virtual ssize_t pwrite(int file, const void *data, size_t length, off_t offset);
     virtual int ftruncate(int file, off_t length);
     virtual int fsync(int file);

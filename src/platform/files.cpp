@@ -170,7 +170,7 @@ int readAt(int file, quint64 offset, void *buffer, quint64 length, quint64 *done
         return EINVAL;
     length = std::min(length, lastOffset - offset);
     while (*done < length) {
-        const ssize_t count = ::pread(
+        const ssize_t count = fileLayer().pread(
             file, static_cast<char *>(buffer) + *done, std::min(length - *done, mostPerCall), offset + *done);
         if (count == 0)
             return 0;

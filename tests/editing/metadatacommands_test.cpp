@@ -107,6 +107,22 @@ TEST_F(MetadataCommands, RateAndRotateWhereThatIsPossible)
     EXPECT_TRUE(people.shown.isEmpty());
 }
 
+TEST_F(MetadataCommands, NameThePhotosAndVideosThatTheyLeaveOut)
+{
+    const SampleVolume other{library, {{"a.jpg"}, {"b.png"}, {"c.mp4"}, {"d.txt"}, {"e.exr"}}};
+    const ItemList all = {
+        other.at("a.jpg"), other.at("b.png"), other.at("c.mp4"), other.at("d.txt"), other.at("e.exr")};
+    run("rotateLeft", all);
+    ASSERT_EQ(tool->writes.size(), 1);
+    ASSERT_EQ(people.shown.size(), 1);
+    EXPECT_EQ(people.shown[0].message, "3 files were not rotated.");
+    EXPECT_TRUE(people.shown[0].information.endsWith("\n\nb.png\nc.mp4\ne.exr"))
+        << qPrintable(people.shown[0].information);
+    run("setStarRating", all, 3);
+    ASSERT_EQ(people.shown.size(), 2);
+    EXPECT_EQ(people.shown[1].message, "'e.exr' was not changed.");
+}
+
 TEST_F(MetadataCommands, SayWhyASingleFileCannotBeChanged)
 {
     struct WriteProtected : VextalItem {

@@ -77,6 +77,21 @@ TEST_F(PhotoExports, ReportErrorsOnceAndLeaveNoIncompleteFile)
     EXPECT_FALSE(QDir(settings.folder).exists());
 }
 
+TEST_F(PhotoExports, NameThePhotosThatWereCutOff)
+{
+    const QByteArray whole = savedAs(variedPicture(9).scaled(640, 480), "jpg");
+    const QByteArray unmarked = whole.first(whole.size() - 2), cut = whole.first(whole.size() / 2);
+    const ItemList photos = {photo("whole.jpg", whole), photo("unmarked.jpg", unmarked),
+        photo("longer.jpg", whole + "a video"), photo("zeros.jpg", unmarked + QByteArray(5000, '\0')),
+        photo("cut.jpg", cut), photo("cutwithzeros.jpg", cut + QByteArray(cut.size(), '\0'))};
+    EXPECT_TRUE(exportPhotosDoTheExport(photos, settings));
+    EXPECT_EQ(exported().size(), photos.size());
+    EXPECT_THAT(
+        messages, ElementsAre("2 photos are damaged, so parts of the exported pictures are missing."));
+    EXPECT_TRUE(exportPhotosDoTheExport({photos[4]}, settings));
+    EXPECT_TRUE(messages.last().contains("'cut.jpg'")) << qPrintable(messages.last());
+}
+
 // The mount point stays behind as a folder on the system disk.
 TEST_F(PhotoExports, DoNotGoToTheMountFolderOfADiskThatWasUnplugged)
 {

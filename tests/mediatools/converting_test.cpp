@@ -402,6 +402,33 @@ TEST_F(Converting, AFailureIsReportedLeavesNothingAndDoesNotStopTheNextFile)
     EXPECT_EQ(filesIn("out"), QStringList("silent.mp4"));
 }
 
+// A damaged file and a damaged disk look the same to ffmpeg.
+TEST_F(Converting, AVideoThatEndsEarlyIsConvertedUnlessItsDiskCannotBeRead)
+{
+    struct DamagedDisk : platform::FileLayer {
+        DamagedDisk() { platform::setFileLayer(this); }
+        ~DamagedDisk() override { platform::setFileLayer(nullptr); }
+        ssize_t pread(int file, void *data, size_t length, off_t offset) override
+        {
+            const ssize_t count = FileLayer::pread(file, data, length, offset);
+            if (count > 0)
+                return count;
+            errno = EIO; // where the rest should be
+            return -1;
+        }
+    };
+    const QString whole = madeByFfmpeg(path("whole.mp4"),
+        "-f lavfi -i testsrc=s=320x180:r=25:d=2 -c:v libx264 -pix_fmt yuv420p -movflags +faststart");
+    const QByteArray content = contentOf(whole);
+    writeFile(path("cut.mp4"), content.first(content.size() * 2 / 3));
+    EXPECT_EQ(factsAfter(video(path("cut.mp4"), {})), "h264,320,25/1");
+
+    const DamagedDisk disk;
+    expectedAlerts = {"'cut.mp4' could not be converted. " + resultText(EIO)};
+    run({video(path("cut.mp4"), {})});
+    EXPECT_EQ(filesIn("out"), QStringList());
+}
+
 // In this case, ffmpeg reports an error but exits with 0.
 TEST_F(Converting, AFileThatDoesNotFitOnTheDiskIsAFailure)
 {

@@ -128,6 +128,7 @@ TEST_F(CloudServiceTest, AStoreBecomesACatalogThatKeepsLabelsAndComments)
     EXPECT_EQ(updated(catalog).result, 0);
     EXPECT_EQ(annotation(catalog, "photos/ä.txt"), 3);
     EXPECT_EQ(annotation(catalog, oddName), 4) << "a locked item lost its contents";
+    EXPECT_EQ(service.told.size(), 1) << "nobody heard of the locked folder";
     EXPECT_EQ(recordAt(catalog, oddName).size(), 2u);
     EXPECT_EQ(fieldAt(catalog, "0.txt", ItemField::MoreText), "id of 0.txt");
     EXPECT_EQ(catalogingProcessCount(), 0);
@@ -201,6 +202,13 @@ TEST_F(CloudServiceTest, DownloadsGetUnusedNamesAndLeaveNoIncompleteFiles)
         QStringList({"2024", "ä.txt", "ä.txt 1"}));
     ASSERT_EQ(service.told.size(), 1);
     EXPECT_TRUE(service.told.first().contains("photos/broken.txt"));
+
+    service.told.clear();
+    service.store->broken = "a.txt";
+    service.store->trouble.concernsAll = true;
+    downloadItems(service, items(catalog, {"a.txt", "photos/2024/"}), target.path());
+    waitUntilIdle();
+    EXPECT_EQ(service.told, QStringList("The download stopped, so 2 files are still missing.\nbroken"));
 
     service.store->broken = "photos/2024/b: \"100%\".txt";
     service.store->trouble.needsPeople = true;

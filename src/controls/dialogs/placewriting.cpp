@@ -4,6 +4,7 @@
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/itemcommands.h"
+#include "controls/commands/leftoutmedia.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "controls/dialogs/locationdialog.h"
@@ -29,12 +30,15 @@ bool writePositionInto(const ItemList &items, const ExifPosition &position)
     };
     if (place.isNull() || takers.isEmpty() || !askAbout(takers, question))
         return false;
-    return changeItems(
-        takers, {Text::WritingPositions, Text::ToWriteGeotag}, [&position](const VextalItem &) {
+    const LeftOutMedia others(takesGeotag, items);
+    const bool wereAllChanged =
+        changeItems(takers, {Text::WritingPositions, Text::ToWriteGeotag}, [&position](const VextalItem &) {
             ItemChange change;
             change.position = position;
             return change;
         });
+    others.tell();
+    return wereAllChanged;
 }
 
 bool pasteLocationInto(const ItemList &items, const GeotagText &place, const QString &question)

@@ -12,6 +12,7 @@
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "cataloging/update/changedfiles.h"
+#include "controls/commands/leftoutmedia.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "controls/dialogs/placewriting.h"
@@ -84,9 +85,17 @@ void write(const ItemList &items, const ChangeFor &changeFor)
     changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata}, changeFor);
 }
 
+// Changes the selected items that take the value, and says which photos and videos don't.
+void write(Values request, bool (*takes)(Holder), const ChangeFor &changeFor)
+{
+    const LeftOutMedia others(takes, request.items);
+    write(thoseThat(takes, request.items), changeFor);
+    others.tell();
+}
+
 void rate(Values request)
 {
-    write(thoseThat(holdsXmp, request.items), [stars = request.tag](const VextalItem &) {
+    write(request, holdsXmp, [stars = request.tag](const VextalItem &) {
         ItemChange change;
         change.rating = stars;
         return change;
@@ -106,11 +115,16 @@ void describeRating(Values request, CommandState &state)
 template <Turn turn>
 void turnItems(Values request)
 {
+    const LeftOutMedia others(canBeTurned, request.items);
     write(thoseThat(canBeTurned, request.items), [](const VextalItem &) {
         ItemChange change;
         change.turn = turn;
         return change;
     });
+    if (turn == Turn::Left || turn == Turn::Right)
+        others.tell(Text::PhotoNotRotated, Text::PhotosNotRotated, Text::WhyPhotosNotTurned);
+    else
+        others.tell(Text::PhotoNotFlipped, Text::PhotosNotFlipped, Text::WhyPhotosNotTurned);
 }
 
 void copyMetadata(Values request)
@@ -128,8 +142,7 @@ void pasteMetadata(Values request)
     if (!askAbout(request.items, dialog))
         return;
     const ItemChange chosen = PasteMetadataDialog::chosenOf(copied);
-    write(thoseThat(holdsTagsOrXmp, request.items),
-        [&chosen](const VextalItem &item) { return whatItTakes(item, chosen); });
+    write(request, holdsTagsOrXmp, [&chosen](const VextalItem &item) { return whatItTakes(item, chosen); });
 }
 
 void copyAnnotations(Values request)
@@ -148,7 +161,7 @@ void pasteAnnotations(Values request)
         if (const QString name = annotationFieldName(line); names.contains(name))
             change.annotations.insert(name, annotationFieldValue(line));
     }
-    write(thoseThat(holdsXmp, request.items), [&change](const VextalItem &) { return change; });
+    write(request, holdsXmp, [&change](const VextalItem &) { return change; });
 }
 
 void copyCaptureDate(Values request)
@@ -162,7 +175,7 @@ void pasteCaptureDate(Values request)
     ItemChange change;
     change.captureDate = convISODateStringToNSDate(ClipboardValues::value(ClipboardValues::CaptureDate));
     if (change.captureDate->isValid())
-        write(thoseThat(holdsExifValues, request.items), [&change](const VextalItem &) { return change; });
+        write(request, holdsExifValues, [&change](const VextalItem &) { return change; });
 }
 
 void addImageIds(Values request)

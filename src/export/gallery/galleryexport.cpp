@@ -54,13 +54,12 @@ void GalleryExport::copyAssets(const QString &path)
         if (mustStop())
             return;
         const QString target = path + "/assets/" + name;
-        QFile file(m_settings.design.pathOf("assets/" + name));
-        if (!file.open(QFile::ReadOnly)) {
-            TavForceLog(formatText("HTML template: Cannot copy assets folder: %@", {target}));
-            continue;
-        }
-        if (makeFolder(QFileInfo(target).path()))
-            save(target, file.readAll());
+        QFile file(m_settings.design.pathOf("assets/" + name)); // can be one of our own resources
+        const QByteArray content = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+        if (file.error() != QFile::NoError)
+            m_failures.addUnreadAsset(file.fileName());
+        else if (makeFolder(QFileInfo(target).path()))
+            save(target, content);
     }
 }
 
@@ -138,6 +137,8 @@ void GalleryExport::makePictures(GalleryItem &item, const QString &path)
         return;
     if (pictures.isOriginalUnreadable())
         m_failures.addUnreadable(item.item->name());
+    else if (pictures.isOriginalCutOff())
+        m_failures.addDamaged(item.item->name());
     const QImage large = pictures.ofSize(m_settings.mediaSize);
     const QImage marked = m_settings.watermark ? m_settings.watermark(large) : QImage();
     savePicture(marked.isNull() ? large : marked, path + '/' + item.pictureName());

@@ -6,6 +6,7 @@
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "export/gallery/gallery.texts.h"
+#include "export/photos/photos.texts.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -70,6 +71,18 @@ void GalleryFailures::addWithoutPreset(int error, const QString &path)
     add(error, path);
 }
 
+void GalleryFailures::addUnreadAsset(const QString &path)
+{
+    TavForceLog(formatText("web gallery: cannot read %@ of the template", {path}));
+    add(Result::EndOfFile, path); // "damaged or incomplete"
+}
+
+void GalleryFailures::addDamaged(const QString &name)
+{
+    const std::lock_guard lock(m_mutex);
+    m_damaged << FileNote{name};
+}
+
 void GalleryFailures::addUnreadable(const QString &name)
 {
     TavForceLog(formatText("web gallery: %@ cannot be read", {name}));
@@ -84,4 +97,5 @@ void GalleryFailures::tell() const
         ioErrorNameRef(Text::ToWriteGallery, m_error, m_failed.text());
     if (m_unreadable.count > 0)
         displayMessageAndInformation(Text::UnreadableOriginals(), m_unreadable.text());
+    tellAboutFiles(m_damaged, Text::DamagedPhotoExported, Text::DamagedPhotosExported);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/base/results.h"
+#include "core/feedback/filenotes.h"
 
 #include <QString>
 #include <atomic>
@@ -15,7 +16,9 @@ public:
     void addUnwritten(int error, const QString &path);
     void addMissingFolder(const std::error_code &error, const QString &path);
     void addWithoutPreset(int error, const QString &path);
+    void addUnreadAsset(const QString &path); // a file of the template
     void addUnreadable(const QString &name);
+    void addDamaged(const QString &name); // its picture is incomplete
     bool mustStop() const { return m_mustStop; }
     void tell() const; // shows nothing if everything went well
 
@@ -35,4 +38,5 @@ private:
     std::atomic<bool> m_mustStop = false;
     int m_error = Result::Ok; // the first error, or the one that stopped the export
     Names m_failed, m_unreadable;
+    QList<FileNote> m_damaged;
 };

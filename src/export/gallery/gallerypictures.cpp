@@ -3,6 +3,7 @@
 #include "catalog/items/containers.h"
 #include "core/formats/jpegdata.h"
 #include "metadata/client/helperpicture.h"
+#include "metadata/pictures/pictureexport.h"
 
 #include <QFile>
 #include <QPainter>
@@ -23,8 +24,10 @@ GalleryPictures::GalleryPictures(const VextalItem &item, int largestSide, const 
     const bool isPhoto = item.isPhoto(), mayHavePicture = isPhoto || !m_stored.isNull();
     if (longerSide(m_stored) >= largestSide || isContainer(item) || !mayHavePicture)
         return;
-    if (const QString path = original.path(); !path.isNull())
+    if (const QString path = original.path(); !path.isNull()) {
         m_original = loadImageFromURL(path, largestSide, original.isWanted).image;
+        m_isOriginalCutOff = isPhoto && isCutOffPhoto(path, original.isWanted);
+    }
     m_isOriginalUnreadable = isPhoto && m_original.isNull();
 }
 

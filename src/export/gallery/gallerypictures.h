@@ -19,9 +19,10 @@ public:
     QImage ofSize(int longestSide) const; // enlarges smaller pictures
     // True if a photo is away or can't be decoded, so the smaller picture in the catalog is used instead.
     bool isOriginalUnreadable() const { return m_isOriginalUnreadable; }
+    bool isOriginalCutOff() const { return m_isOriginalCutOff; }
 
 private:
     QImage m_stored, m_original;
     QString m_icon; // used if the item has no picture at all
-    bool m_isOriginalUnreadable = false;
+    bool m_isOriginalUnreadable = false, m_isOriginalCutOff = false;
 };

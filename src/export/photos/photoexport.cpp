@@ -4,6 +4,7 @@
 #include "catalog/items/nametemplate.h"
 #include "catalog/items/vextalitem.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/filenotes.h"
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
 #include "core/files/targetfolder.h"
@@ -86,11 +87,16 @@ public:
 
     FileWork workFor(const VextalItem &item, const QString &path);
     int folderError() const { return m_folderError; }
+    const QList<FileNote> &damaged() const { return m_damaged; }
 
 private:
     bool isOver() const { return m_folderError || VXModalProgress::sharedProgress().userDidCancel(); }
     QByteArray pictureOf(const QString &path);
-    Result exportPhoto(const QString &path, const QString &target);
+    struct Outcome {
+        Result result = Result::Ok;
+        bool isDamaged = false;
+    };
+    Outcome exportPhoto(const QString &path, const QString &target);
 
     const PhotoExport &m_settings;
     const NameTemplate m_template;
@@ -99,6 +105,7 @@ private:
     FreeNames m_names;
     QSemaphore m_decoders; // limits memory use, because each decoder needs room for a whole photo
     std::atomic<int> m_folderError = Result::Ok; // an error that stops the export, such as a full disk
+    QList<FileNote> m_damaged;
 };
 
 FileWork PhotoExportRun::workFor(const VextalItem &item, const QString &path)
@@ -110,9 +117,14 @@ FileWork PhotoExportRun::workFor(const VextalItem &item, const QString &path)
         ? item.nameNoSuffix()
         : PMRStringStripExtension(m_template.newItemName(item, number, m_settings.startNumber));
     const QString target = m_names.take(name, extensionOf(m_settings.format));
-    const auto result = std::make_shared<Result>();
-    return {
-        .change = [=, this] { *result = exportPhoto(path, target); }, .finish = [=] { return int(*result); }};
+    const auto outcome = std::make_shared<Outcome>();
+    return {.change = [=, this] { *outcome = exportPhoto(path, target); },
+        .finish =
+            [=, this, shown = item.name()] {
+                if (outcome->isDamaged)
+                    m_damaged << FileNote{shown};
+                return int(outcome->result);
+            }};
 }
 
 QByteArray PhotoExportRun::pictureOf(const QString &path)
@@ -134,15 +146,15 @@ QByteArray PhotoExportRun::pictureOf(const QString &path)
     return imageDataFromFile(path, wanted, [this] { return !isOver(); });
 }
 
-Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
+PhotoExportRun::Outcome PhotoExportRun::exportPhoto(const QString &path, const QString &target)
 {
     if (isOver())
-        return Result::Cancelled;
+        return {Result::Cancelled};
     QByteArray picture = pictureOf(path);
     if (isOver())
-        return Result::Cancelled; // decoding can take long, so people may have canceled meanwhile
+        return {Result::Cancelled}; // decoding can take long, so people may have canceled meanwhile
     if (picture.isEmpty())
-        return Result::EndOfFile; // damaged or unsupported
+        return {Result::EndOfFile}; // damaged or unsupported
     const bool isPdf = m_settings.format == PhotoFormat::Pdf;
     const Result presetError =
         addPresetToPicture(picture, isPdf ? "JPG" : extensionOf(m_settings.format), m_settings.xmpPreset);
@@ -154,11 +166,12 @@ Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
         m_target.isThere() ? feSaveFileItself(target, picture, false) : Result(Result::NoSuchVolume);
     if (error && !isAboutName(error)) {
         m_folderError = error;
-        return Result::Cancelled;
+        return {Result::Cancelled};
     }
     if (error)
-        return error;
-    return presetError; // the photo is saved even if adding the preset failed
+        return {error};
+    // The photo is saved even if adding the preset failed.
+    return {presetError, isCutOffPhoto(path, [this] { return !isOver(); })};
 }
 }
 
@@ -177,5 +190,6 @@ bool exportPhotosDoTheExport(const ItemList &items, const PhotoExport &settings)
         [&run](const VextalItem &item, const QString &path) { return run.workFor(item, path); });
     if (const int error = run.folderError())
         ioErrorNameRef(Text::ToExportPhotos, error, settings.folder);
+    tellAboutFiles(run.damaged(), Text::DamagedPhotoExported, Text::DamagedPhotosExported);
     return isComplete;
 }

@@ -20,6 +20,7 @@
 
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 #include <atomic>
 #include <cerrno>
@@ -88,35 +89,91 @@ void showTime(const QByteArray &said, quint64 seconds, ListedProgress &progress)
     progress.setItemName(stamp);
 }
 
-// Returns ffmpeg's exit status, or -1 if there is none.
-int runFfmpeg(const ConversionOrder &order, const QString &result, quint64 seconds, ListedProgress &progress,
-    QByteArray &said)
+struct FfmpegRun {
+    int status = -1; // the exit status; -1 if there is none
+    QByteArray said = {};
+    bool complainsAboutSource = false;
+};
+
+// The files that ffmpeg reads: the source, and the sound that replaces its own.
+QStringList sourcesIn(const QStringList &arguments)
+{
+    QStringList paths;
+    for (qsizetype i = 1; i < arguments.size(); ++i) {
+        if (arguments[i - 1] == "-i" && arguments[i].startsWith('/')) // not a source that ffmpeg makes itself
+            paths << arguments[i];
+    }
+    return paths;
+}
+
+// True if ffmpeg reports trouble with reading one of its sources.
+bool hasComplaint(const QByteArray &said, const QStringList &sources)
+{
+    return said.contains("Error during demuxing: ") // since ffmpeg 6.1
+        || std::ranges::any_of(
+            sources, [&](const QString &path) { return said.contains(path.toUtf8() + ": "); });
+}
+
+FfmpegRun runFfmpeg(
+    const ConversionOrder &order, const QString &result, quint64 seconds, ListedProgress &progress)
 {
     constexpr int lookForCancelMs = 100;
     constexpr qsizetype longestReport = 64 << 10; // ffmpeg can print endless warnings about damaged videos
     const auto ffmpeg = platform::ChildProcess::start(ffmpegConnector::sharedManager().ffmpegPath(),
         order.arguments + QStringList{result},
         platform::ChildProcess::Errors | platform::ChildProcess::Offline, {}, order.input);
+    const QStringList sources = sourcesIn(order.arguments);
+    FfmpegRun run;
     if (!ffmpeg)
-        return -1;
+        return run;
     int error = 0;
     while ((error == 0 || error == ETIMEDOUT) && !progress.isCancelled()) {
-        error = ffmpeg->readBoth(nullptr, &said, lookForCancelMs);
-        said = said.last(std::min(said.size(), longestReport));
+        error = ffmpeg->readBoth(nullptr, &run.said, lookForCancelMs);
+        run.complainsAboutSource = run.complainsAboutSource || hasComplaint(run.said, sources);
+        run.said = run.said.last(std::min(run.said.size(), longestReport));
         if (error == 0)
-            showTime(said, seconds, progress);
+            showTime(run.said, seconds, progress);
     }
-    int status = -1;
-    while (status == -1 && !progress.isCancelled())
-        status = ffmpeg->wait(lookForCancelMs);
-    return status;
+    while (run.status == -1 && !progress.isCancelled())
+        run.status = ffmpeg->wait(lookForCancelMs);
+    return run;
+}
+
+Result readToEnd(const QString &path, const Progress &progress)
+{
+    constexpr quint64 pieceSize = 1 << 20;
+    int file = -1;
+    if (const Result error = feOpenExistingFilePath(path, &file, false))
+        return error == Result::Failed ? Result(Result::FileNotFound) : error;
+    const auto close = qScopeGuard([file] { feCloseFile(file); });
+    QByteArray piece(pieceSize, Qt::Uninitialized);
+    for (quint64 offset = 0, done = pieceSize; done == pieceSize; offset += done) {
+        if (progress.isCancelled())
+            return Result::Cancelled;
+        if (const Result error = feReadFromFile(file, offset, pieceSize, piece.data(), &done))
+            return error;
+    }
+    return Result::Ok;
+}
+
+// If a disk can't be read, ffmpeg ends the result there and still returns 0. It says the same about some
+// damaged files on sound disks, whose readable part people want. So only reading the source again tells.
+Result whySourceIsUnread(const FfmpegRun &run, const ConversionOrder &order, const Progress &progress)
+{
+    if (!run.complainsAboutSource)
+        return Result::Ok;
+    for (const QString &path : sourcesIn(order.arguments)) {
+        if (const Result error = readToEnd(path, progress))
+            return error;
+    }
+    return Result::Ok;
 }
 
 // If the disk is full, ffmpeg may fail to write the end of a file and still return 0.
-bool endedWell(int status, const QByteArray &said)
+bool endedWell(const FfmpegRun &run)
 {
-    return status == 0 && !said.contains("\nError writing trailer of ")
-        && !said.contains("\nError closing file ");
+    return run.status == 0 && !run.said.contains("\nError writing trailer of ")
+        && !run.said.contains("\nError closing file ");
 }
 
 // Returns the last lines of ffmpeg's output, without progress and file descriptions.
@@ -176,33 +233,46 @@ Result giveName(const QString &hidden, const QString &path)
         hidden, wanted.path() + '/' + feGetUniqueFileName(wanted.path(), base, wanted.suffix()));
 }
 
+// Adds what ffmpeg can't write, and notes in `order.leftOut` what still didn't get into the file.
+void completeMetadata(
+    const Conversion &file, const QString &hidden, ConversionOrder &order, const Progress &progress)
+{
+    if (file.copiesMetadata) {
+        const Result result = exifToolCopyMetaData(file.source, hidden, progress);
+        if (result)
+            TavLog(formatText("exifToolCopyMetaData result %i for: %@", {int(result), file.source}));
+        // exiftool can't write to other formats. For those, ffmpeg has copied what they can hold.
+        if (result && QStringList{"mov", "mp4", "m4a"}.contains(file.suffix))
+            order.leftOut << Text::SomeMetadata();
+    }
+    if (const Result error = order.id3.isEmpty() ? Result() : addChunkToRiff(hidden, "id3 ", order.id3)) {
+        error.logFailure("adding tags to a WAV");
+        order.leftOut << Text::TagsAndCover();
+    }
+}
+
 // Returns the reason for a failure. Null after success and after Cancel.
-QString convert(
-    const Conversion &file, const ConversionOrder &order, ListedProgress &progress, TextID errorText)
+QString convert(const Conversion &file, ConversionOrder &order, ListedProgress &progress, TextID errorText)
 {
     const QString path = pathForResult(file);
     platform::UnfinishedFile unfinished(
         platform::hiddenNameBeside(fileSystemPath(path)) + '.' + file.suffix.toUtf8());
     const QString hidden = fileNameText(unfinished.path());
-    QByteArray said;
-    const int status = runFfmpeg(order, hidden, file.seconds, progress, said);
-    const bool isWhole = endedWell(status, said);
-    if (isWhole && file.copiesMetadata) {
-        if (const Result result = exifToolCopyMetaData(file.source, hidden, progress))
-            TavLog(formatText("exifToolCopyMetaData result %i for: %@", {int(result), file.source}));
-    }
-    if (isWhole && !order.id3.isEmpty())
-        addChunkToRiff(hidden, "id3 ", order.id3).logFailure("adding tags to a WAV");
+    FfmpegRun run = runFfmpeg(order, hidden, file.seconds, progress);
+    const Result unread = whySourceIsUnread(run, order, progress);
+    const bool isWhole = endedWell(run) && !unread;
+    if (isWhole)
+        completeMetadata(file, hidden, order, progress);
     Result error = Result::Cancelled;
     QString reason;
     if (isWhole && !progress.isCancelled()) {
         error = giveName(hidden, path);
         reason = error ? resultText(error) : QString();
     } else if (!progress.isCancelled()) {
-        said.replace(hidden.toUtf8(), path.toUtf8());
-        TavForceLog(
-            formatText("Error %i converting %@. Output: %@", {status, file.source, QString::fromUtf8(said)}));
-        reason = whyNotConverted(file, status, said, errorText);
+        run.said.replace(hidden.toUtf8(), path.toUtf8());
+        TavForceLog(formatText("Error %i converting %@. Output: %@",
+            {unread ? int(unread) : run.status, file.source, QString::fromUtf8(run.said)}));
+        reason = unread ? resultText(unread) : whyNotConverted(file, run.status, run.said, errorText);
     }
     if (error)
         unfinished.giveUp();
@@ -289,7 +359,7 @@ void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
         run->progress.setItemName({});
         run->progress.setBar(0, file.seconds);
         run->progress.setIndeterminate(file.seconds == 0);
-        const ConversionOrder order = orderOf(file, run->progress);
+        ConversionOrder order = orderOf(file, run->progress);
         QString reason;
         if (!run->progress.isCancelled()) {
             reason = target && !target->isThere() ? Text::ReasonFolderIsGone(file.folder)
@@ -301,9 +371,9 @@ void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
                 ++run->done;
                 startNext(run);
                 if (!reason.isNull())
-                    m_failures << Note{name, reason};
+                    m_failures << FileNote{name, reason};
                 else if (!leftOut.isEmpty())
-                    m_losses << Note{name, leftOut};
+                    m_losses << FileNote{name, leftOut};
                 tellNotes();
             },
             false);
@@ -315,22 +385,7 @@ void ConversionQueue::tellNotes()
 {
     while (!m_isTelling && !(m_failures.isEmpty() && m_losses.isEmpty())) {
         const QScopedValueRollback telling(m_isTelling, true);
-        tell(std::exchange(m_failures, {}), Text::OneFileNotConverted, Text::FilesNotConverted);
-        tell(std::exchange(m_losses, {}), Text::OneFileLacksTracks, Text::FilesLackTracks);
+        tellAboutFiles(std::exchange(m_failures, {}), Text::OneFileNotConverted, Text::FilesNotConverted);
+        tellAboutFiles(std::exchange(m_losses, {}), Text::OneFileLacksTracks, Text::FilesLackTracks);
     }
-}
-
-void ConversionQueue::tell(const QList<Note> &notes, TextID aboutOne, TextID aboutSeveral)
-{
-    constexpr qsizetype mostShown = 8;
-    if (notes.size() == 1)
-        runAlert({aboutOne(notes.first().name), notes.first().text, {}});
-    if (notes.size() < 2)
-        return;
-    QStringList lines;
-    for (const Note &note : notes.first(std::min(notes.size(), mostShown)))
-        lines << note.name + ": " + QString(note.text).replace('\n', ", ");
-    if (notes.size() > mostShown)
-        lines << "...";
-    runAlert({aboutSeveral(notes.size()), lines.join('\n'), {}});
 }

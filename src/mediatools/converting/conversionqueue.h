@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text/textid.h"
+#include "core/feedback/filenotes.h"
 #include "mediatools/converting/conversionorder.h"
 
 #include <QImage>
@@ -34,17 +34,13 @@ public:
 
 private:
     struct Run;
-    struct Note {
-        QString name, text;
-    };
 
     void startNext(const std::shared_ptr<Run> &run);
     void tellNotes();
-    static void tell(const QList<Note> &notes, TextID aboutOne, TextID aboutSeveral);
 
     const TextID m_title, m_error;
     std::shared_ptr<Run> m_run; // the latest; a canceled one may still be finishing
-    QList<Note> m_failures, m_losses;
+    QList<FileNote> m_failures, m_losses;
     bool m_isTelling = false;
     QThreadPool m_worker;
     QObject m_observer;

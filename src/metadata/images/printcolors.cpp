@@ -1,10 +1,9 @@
 #include "metadata/images/printcolors.h"
 
+#include "metadata/images/jpegreader.h"
+
 #include <QIODevice>
 #include <QScopeGuard>
-#include <csetjmp>
-#include <cstdio>
-#include <jpeglib.h>
 #include <lcms2.h>
 #include <tiffio.h>
 
@@ -46,36 +45,6 @@ private:
     const int m_step;
     int m_lines = 0;
     std::unique_ptr<void, decltype(&cmsDeleteTransform)> m_transform{nullptr, cmsDeleteTransform};
-};
-
-// On errors, libjpeg uses longjmp(), so a step must not have objects with destructors.
-class JpegReader {
-public:
-    JpegReader()
-    {
-        info.err = jpeg_std_error(&m_errors);
-        info.client_data = this;
-        m_errors.error_exit = [](j_common_ptr info) {
-            std::longjmp(static_cast<JpegReader *>(info->client_data)->m_exit, 1);
-        };
-        m_errors.output_message = [](j_common_ptr) {};
-    }
-    ~JpegReader() { jpeg_destroy_decompress(&info); }
-
-    template <typename Step>
-    bool tryTo(const Step &step)
-    {
-        if (setjmp(m_exit))
-            return false;
-        step();
-        return true;
-    }
-
-    jpeg_decompress_struct info = {};
-
-private:
-    jpeg_error_mgr m_errors = {};
-    std::jmp_buf m_exit = {};
 };
 
 TIFF *openTiff(QIODevice &file)

@@ -25,3 +25,12 @@ QByteArray imageDataFromFile(
     });
     return result;
 }
+
+bool isCutOffPhoto(const QString &path, const std::function<bool()> &isWanted)
+{
+    bool isCutOff = false;
+    withIdleHelper(isWanted, [&](crashGuardBlock &helper) {
+        isCutOff = !crashGuardGetInfo(helper, HelperCommand::CutOffJpeg, path, 0).isEmpty();
+    });
+    return isCutOff;
+}

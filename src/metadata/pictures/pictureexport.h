@@ -22,3 +22,7 @@ struct PictureExport {
 // Any thread may call this. It waits for Glintwick and calls `isWanted` on the same thread from time to time.
 QByteArray imageDataFromFile(
     const QString &path, const PictureExport &wanted, const std::function<bool()> &isWanted = {});
+
+// True for a JPEG that was cut off. The rest of its picture is gray, so tell people when you export it. Waits
+// for Glintwick, too.
+bool isCutOffPhoto(const QString &path, const std::function<bool()> &isWanted = {});

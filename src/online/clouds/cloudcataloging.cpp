@@ -50,7 +50,7 @@ private:
     const quint64 m_startTick = KVTickCount();
     CatalogingOutcome m_outcome;
     int m_saved = 0;
-    quint64 m_leftOut = 0;
+    quint64 m_leftOut = 0, m_unreadFolders = 0;
     CloudOutcome m_listed = CloudOutcome::cancelled(); // until the listing starts
     ScanResult m_scan;
     std::optional<CatalogInUse> m_beingUpdated;
@@ -121,6 +121,7 @@ void CloudRun::list(Progress &progress)
     CloudListing listing{.catalog = catalog, .mayAsk = !m_unattended};
     m_listed = m_store->list(listing, progress);
     m_leftOut = listing.leftOut;
+    m_unreadFolders = listing.unread.size();
     if (m_listed.isDone() && progress.isCancelled())
         m_listed = CloudOutcome::cancelled();
     if (m_listed.isDone() && catalog.error())
@@ -197,6 +198,8 @@ void CloudRun::tell()
     if (m_listed.isDone()) {
         if (m_leftOut && !m_unattended)
             m_service.tell(Text::FilesWithoutName(m_leftOut));
+        if (m_unreadFolders && !m_unattended)
+            m_service.tell(Text::FoldersNotListed(m_unreadFolders));
         return tellCatalogIsDone(m_outcome.isUpdate, m_name);
     }
     if (isSavedLater(m_outcome))

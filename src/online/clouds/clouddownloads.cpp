@@ -186,8 +186,12 @@ bool Download::fetchFile(CloudStore &store, const CloudItem &file, const QString
 
 void Download::tell()
 {
+    if (m_end)
+        countFiles(); // only those that haven't arrived
     if (m_end && m_end->needsPeople) {
         m_service.askToConnect(*m_end, [download = shared_from_this()] { download->begin(); });
+    } else if (m_end && m_filesLeft > 1) {
+        m_service.tell(Text::DownloadStopped(m_filesLeft, m_end->text()));
     } else if (m_failures == 1) {
         m_service.tell(Text::NotDownloaded(m_firstFailure, m_firstReason));
     } else if (m_failures > 1) {

@@ -3,8 +3,10 @@
 #include "catalog/items/realitem.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/feedback/filenotes.h"
 #include "core/formats/zlibdata.h"
 #include "organize/albums/albumcontent.h"
+#include "organize/albums/albums.texts.h"
 
 bool TavBookmarkManager::canRemember(const VextalItem &item)
 {
@@ -31,10 +33,16 @@ ItemList TavBookmarkManager::vextalItemsFromCompressedBookmarkData(const QByteAr
     constexpr qsizetype longest = 64 << 20;
     AlbumContent content = AlbumContent::decode(zlibUnpacked(data, longest));
     content.findItems();
+    QList<FileNote> missing;
     for (const AlbumContent::Item &item : content.items()) {
-        if (!item.isThere())
-            TavLog(formatText("Bookmark error: '%@' in the catalog '%@' is not available.",
-                {item.reference.name, item.reference.catName}));
+        if (item.isThere())
+            continue;
+        TavLog(formatText("Bookmark error: '%@' in the catalog '%@' is not available.",
+            {item.reference.name, item.reference.catName}));
+        missing << FileNote{QString::fromUtf8(item.reference.name)};
     }
-    return content.itemsThere(nullptr);
+    const ItemList items = content.itemsThere(nullptr);
+    if (!items.isEmpty()) // otherwise, the caller says so
+        tellAboutFiles(missing, Text::BookmarkedItemMissing, Text::BookmarkedItemsMissing);
+    return items;
 }

@@ -31,7 +31,7 @@ void TavCopyFileAsync::copyFileAtPath(
     const QByteArray from = fileSystemPath(QFileInfo(source).canonicalFilePath()),
                      to = fileSystemPath(target);
     if (to.isNull())
-        return TavForceLog(formatText("copy file  %@  failed. Destination is NULL!", {source}));
+        return tellFailure(Result::NoPath);
     if (platform::isCopyOntoItself(from, to))
         return m_delegate(*this);
 
@@ -66,6 +66,11 @@ void TavCopyFileAsync::finish(Result copied)
     if (!error)
         return m_delegate(*this);
     removeHiddenCopy();
+    tellFailure(error);
+}
+
+void TavCopyFileAsync::tellFailure(Result error) const
+{
     TavForceLog(formatText("copy file  %@  failed with %@", {m_sourcePath, resultText(error)}));
     displayMessageAndInformation(Text::OneFileNotCopied(), m_sourcePath + '\n' + resultText(error));
 }

@@ -34,6 +34,7 @@ public:
 private:
     void finish(Result copied);
     Result giveName();
+    void tellFailure(Result error) const;
     void removeHiddenCopy();
 
     const quint32 m_targetFolderID;

@@ -175,8 +175,11 @@ VXFileCheckResultManager::Ending VXFileCheckResultManager::verify(
         if (check.files.empty())
             continue;
         const QString name = dbGetCatalogString(check.catalog, CatalogString::Name);
-        if (!FileFinder().bringMedium(check.catalog))
+        if (!FileFinder().bringMedium(check.catalog)) {
+            if (checks.size() > 1) // otherwise, people were just asked for the only volume
+                ending.whyNotComplete = Text::VolumeIsAway(name);
             return ending;
+        }
 
         std::mutex mutex;
         std::vector<quint32> failed;

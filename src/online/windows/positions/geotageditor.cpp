@@ -3,6 +3,7 @@
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/itemcommands.h"
+#include "controls/commands/leftoutmedia.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
@@ -210,6 +211,8 @@ void editGeoTagForItems(const ItemList &items)
     QSRGeoTagEditor editor(takers);
     if (!askAbout(takers, editor) || editor.change().isEmpty())
         return;
+    const LeftOutMedia others(takesGeotag, items);
     changeItems(takers, {Text::WritingPositions, Text::ToWriteGeotag},
         [change = editor.change()](const VextalItem &item) { return change.changeFor(item); });
+    others.tell();
 }

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QString>
+
+// True if the file is a JPEG that was cut off, so that decoders fill the rest of its picture with gray.
+// Photos that only lack the end marker don't count, nor do those followed by other data.
+bool isCutOffJpeg(const QString &path);
