@@ -165,6 +165,57 @@ TEST_F(Dropbox, ChangesDuringListingAreIncluded)
     EXPECT_EQ(pathsOf(catalog), QStringList({"Zoo/", "C.txt", "Zoo/deep/", "Zoo/deep/x.txt"}));
 }
 
+TEST_F(Dropbox, FoldersThatAreRenamedDuringAnUpdateKeepTheirFiles)
+{
+    connectToIt();
+    const CatalogRef catalog = cataloged();
+    ASSERT_TRUE(catalog);
+    const QStringList before = pathsOf(catalog);
+    box.beforeListing = [&](const QString &folder) {
+        if (folder == "/zoo")
+            box.move("/zoo", "/a/Zoo");
+    };
+    EXPECT_EQ(updated(catalog).result, 0);
+    EXPECT_TRUE(pathsOf(catalog).contains("a/Zoo/deep/x.txt"));
+    EXPECT_EQ(pathsOf(catalog).size(), before.size());
+
+    const QStringList places = {"/a/zoo", "/zoo"};
+    box.beforeListing = [&](const QString &folder) { // it never rests
+        if (places.contains(folder))
+            box.move(folder, places[places[0] == folder]);
+    };
+    EXPECT_NE(updated(catalog).result, 0);
+    EXPECT_TRUE(pathsOf(catalog).contains("a/Zoo/deep/x.txt")) << "a failed update has changed the catalog";
+    ASSERT_EQ(service.told.size(), 1);
+    EXPECT_TRUE(service.told[0].contains("was renamed, moved or deleted"));
+}
+
+TEST_F(Dropbox, AFileThatHasTakenTheNameOfAnotherIsNeitherDeletedNorRenamed)
+{
+    box.add("/c.txt", "another photo");
+    box.add("/other/x.txt", "x");
+    connectToIt();
+    const CatalogRef catalog = cataloged();
+    ASSERT_TRUE(catalog);
+    for (const auto &[one, other] : {std::pair("/b.txt", "/c.txt"), std::pair("/zoo", "/other")}) {
+        box.move(one, "/aside");
+        box.move(other, one);
+        box.move("/aside", other);
+    }
+    deleteItemsInStore(service, {item(catalog, "b.txt")});
+    deleteItemsInStore(service, {item(catalog, "Zoo/")});
+    renameItemInStore(service, *item(catalog, "c.txt"), "d.txt");
+    waitUntilIdle();
+    EXPECT_EQ(service.told.size(), 3);
+    for (const char *path : {"/b.txt", "/c.txt", "/zoo/x.txt", "/other/deep/x.txt"})
+        EXPECT_TRUE(box.has(path)) << path;
+    EXPECT_EQ(updated(catalog).result, 0);
+    deleteItemsInStore(service, {item(catalog, "b.txt"), item(catalog, "zoo/")});
+    waitUntilIdle();
+    EXPECT_FALSE(box.has("/b.txt") || box.has("/zoo"));
+    EXPECT_EQ(service.told.size(), 3);
+}
+
 TEST_F(Dropbox, WorkStopsWhenAnotherAccountIsConnected)
 {
     connectToIt();

@@ -21,6 +21,7 @@ public:
         QString name; // as it was written; Dropbox ignores case
         bool isFolder = false;
         QByteArray content;
+        int id = 0; // stays the same when people rename it
         QDateTime modified = QDateTime::fromSecsSinceEpoch(1'700'000'000, Qt::UTC);
     };
     struct Reply {
@@ -42,14 +43,14 @@ public:
     void add(const QString &path, const QByteArray &content)
     {
         addFolder(path.section('/', 0, -2));
-        m_entries.insert(path.toLower(), {path.section('/', -1), false, content});
+        m_entries.insert(path.toLower(), {path.section('/', -1), false, content, ++m_lastID});
     }
     void addFolder(const QString &path)
     {
         if (path.isEmpty() || m_entries.contains(path.toLower()))
             return;
         addFolder(path.section('/', 0, -2));
-        m_entries.insert(path.toLower(), {path.section('/', -1), true});
+        m_entries.insert(path.toLower(), {path.section('/', -1), true, {}, ++m_lastID});
     }
     bool has(const QString &path) const { return m_entries.contains(path.toLower()); }
     void remove(const QString &path)
@@ -57,6 +58,22 @@ public:
         m_entries.removeIf([key = path.toLower()](const auto &entry) {
             return entry.key() == key || entry.key().startsWith(key + '/');
         });
+    }
+
+    Reply move(const QString &from, const QString &target)
+    {
+        const QString to = target.toLower();
+        if (!target.startsWith('/') || target.endsWith('/'))
+            return refused("to/malformed_path");
+        if (m_entries.contains(to))
+            return refused("to/conflict/file");
+        QMap<QString, Entry> moved;
+        for (const auto &[key, entry] : m_entries.asKeyValueRange())
+            moved.insert(
+                key == from || key.startsWith(from + '/') ? to + key.sliced(from.size()) : key, entry);
+        m_entries = moved;
+        m_entries[to].name = target.section('/', -1);
+        return json({{"metadata", metadata(to)}});
     }
 
     QByteArray letIn() // allows access without showing the page
@@ -96,6 +113,7 @@ public:
     int delayMs = 0;
     QSet<QString> locked; // folders, in lowercase
     QList<Reply> next; // replace the answers to the next authorized requests
+    std::function<void(const QString &folder)> beforeListing; // what people do at that moment
     bool isSilent = false;
     bool losesNextAnswer = false; // the request itself is carried out
     QStringList routes; // all requested routes
@@ -255,6 +273,8 @@ private:
         return QCryptographicHash::hash(hashes, QCryptographicHash::Sha256).toHex();
     }
 
+    static QString revisionOf(const Entry &file) { return "a1c10ce0dd7" + QString::number(file.id); }
+
     QString shownPath(const QString &key) const
     {
         const qsizetype end = key.lastIndexOf('/');
@@ -265,7 +285,7 @@ private:
     {
         const Entry entry = m_entries.value(key);
         QJsonObject values{{"name", entry.name}, {"path_lower", key}, {"path_display", shownPath(key)},
-            {"id", "id:" + QString(QCryptographicHash::hash(key.toUtf8(), QCryptographicHash::Md5).toHex())}};
+            {"id", "id:" + QString::number(entry.id)}};
         if (hasTag)
             values.insert(".tag", entry.isFolder ? "folder" : "file");
         if (!entry.isFolder) {
@@ -273,7 +293,7 @@ private:
             values.insert("size", entry.content.size());
             values.insert("client_modified", date);
             values.insert("server_modified", date);
-            values.insert("rev", "a1c10ce0dd78");
+            values.insert("rev", revisionOf(entry));
             values.insert("content_hash", QString(hashOf(entry.content)));
         }
         return values;
@@ -306,6 +326,8 @@ private:
         if (!values.contains(name) || (path.isEmpty() ? route != "files/list_folder" : !path.startsWith('/')))
             return bad(name.toUtf8() + ": '" + path.toUtf8() + "' did not match pattern '(/(.|[\\r\\n])*)?'");
         const QString key = path.toLower();
+        if (route == "files/list_folder" && beforeListing)
+            beforeListing(key);
         const bool isThere = key.isEmpty() || m_entries.contains(key);
         const bool isFolder = key.isEmpty() || m_entries.value(key).isFolder;
         const bool isLookup = route == "files/delete_v2" || route == "files/move_v2";
@@ -321,6 +343,9 @@ private:
         if (route == "files/get_metadata")
             return json(metadata(key));
         if (route == "files/delete_v2") {
+            if (values.contains("parent_rev")
+                && (isFolder || values["parent_rev"] != revisionOf(m_entries.value(key))))
+                return refused("path_write/conflict/file");
             const QJsonObject was = metadata(key);
             remove(key);
             return json({{"metadata", was}});
@@ -343,26 +368,10 @@ private:
         return bad("Unknown API function: \"" + route.toUtf8() + '"');
     }
 
-    Reply move(const QString &from, const QString &target)
-    {
-        const QString to = target.toLower();
-        if (!target.startsWith('/') || target.endsWith('/'))
-            return refused("to/malformed_path");
-        if (m_entries.contains(to))
-            return refused("to/conflict/file");
-        QMap<QString, Entry> moved;
-        for (const auto &[key, entry] : m_entries.asKeyValueRange())
-            moved.insert(
-                key == from || key.startsWith(from + '/') ? to + key.sliced(from.size()) : key, entry);
-        m_entries = moved;
-        m_entries[to].name = target.section('/', -1);
-        return json({{"metadata", metadata(to)}});
-    }
-
     QMap<QString, Entry> m_entries; // by their full path in lowercase
     QByteArray m_access, m_lasting; // valid tokens
     QByteArray m_code, m_challenge;
     QString m_redirect;
-    int m_tokens = 0;
+    int m_tokens = 0, m_lastID = 0;
     QList<std::function<void()>> m_held;
 };

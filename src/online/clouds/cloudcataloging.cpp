@@ -36,6 +36,7 @@ public:
 
 private:
     void list(Progress &progress);
+    void listOnce(Progress &progress);
     void finish(bool isQuitting);
     bool keepsWhatWasListed();
     int save();
@@ -107,7 +108,16 @@ void CloudRun::begin()
         m_service.workBegins();
 }
 
+// A folder that is renamed meanwhile may be missing from the listing, or be there twice.
 void CloudRun::list(Progress &progress)
+{
+    constexpr int mostAttempts = 3;
+    listOnce(progress);
+    for (int attempt = 2; m_listed.wasOvertaken && attempt <= mostAttempts; ++attempt)
+        listOnce(progress);
+}
+
+void CloudRun::listOnce(Progress &progress)
 {
     constexpr quint32 networkFileSystem = 9;
     const CatalogRef old = CatalogList::singleton().find(m_outcome.catalog);

@@ -9,8 +9,9 @@ QString CloudOutcome::text() const
 
 CloudItem CloudItem::of(const ItemReader &item)
 {
-    CloudItem found{
-        {item.nameOnDisk()}, item.text(ItemField::MoreText), item.record().size(), item.record().isFolder()};
+    const ItemRecord &record = item.record();
+    CloudItem found{{item.nameOnDisk()}, item.text(ItemField::MoreText), record.size(), record.modified,
+        record.isFolder()};
     for (const quint32 folder : item.snapshot().ancestors(item.id()))
         found.names.prepend(ItemReader(item.snapshot(), folder).nameOnDisk());
     return found;

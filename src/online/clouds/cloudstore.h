@@ -16,6 +16,7 @@ struct CloudOutcome {
     // People must connect first, because they never have, or because the service no longer accepts their key.
     bool needsPeople = false;
     bool concernsAll = false; // true if all further requests would fail for the same reason
+    bool wasOvertaken = false; // true if people were changing the store, so listing it again may succeed
 
     static CloudOutcome failed(const QString &reason) { return {Result::Failed, reason}; }
     static CloudOutcome cancelled() { return {Result::Cancelled}; }
@@ -30,6 +31,7 @@ struct CloudItem {
     QStringList names;
     QString id; // the value that the listing stored in ItemField::MoreText
     quint64 size = 0;
+    TMTime modified = 0;
     bool isFolder = false;
 
     static CloudItem of(const ItemReader &item);

@@ -1,18 +1,20 @@
 #include "online/clouds/dropboxfolders.h"
 
 #include "core/base/log.h"
+#include "online/clouds/dropbox.texts.h"
 #include "online/clouds/dropboxclient.h"
 
 #include <QJsonArray>
 
-static DropboxFolder::Entry entryOf(const QJsonObject &values)
+DropboxFolder::Entry DropboxFolder::Entry::of(const QJsonObject &values)
 {
-    DropboxFolder::Entry entry;
+    Entry entry;
     const QString kind = values[".tag"].toString();
     entry.isFolder = kind == "folder";
     if (kind != "file" && !entry.isFolder)
         return {}; // deleted, or of a kind that we don't know
     entry.name = values["path_display"].toString().section('/', -1);
+    entry.id = values["id"].toString();
     entry.size = quint64(std::max<qint64>(0, values["size"].toInteger()));
     const QDateTime modified = QDateTime::fromString(values["server_modified"].toString(), Qt::ISODate);
     entry.modified = modified.isValid() ? convDarwinTimeToTamblorTime(modified.toSecsSinceEpoch()) : 0;
@@ -28,7 +30,7 @@ static DropboxReply readPages(DropboxClient &client, DropboxFolder &folder)
     while (page.outcome.isDone()) {
         for (const QJsonValue &value : page.values["entries"].toArray()) {
             const QString name = value["path_display"].toString().toLower();
-            const DropboxFolder::Entry entry = entryOf(value.toObject());
+            const DropboxFolder::Entry entry = DropboxFolder::Entry::of(value.toObject());
             if (const auto place = known.constFind(name); place != known.cend()) {
                 folder.entries[*place] = entry;
             } else {
@@ -59,11 +61,13 @@ static void read(DropboxClient &client, DropboxFolder &folder)
         return !folder.names.isEmpty() && last.refusal.startsWith(why);
     };
     folder.isLocked = isRefused("path/locked/") || isRefused("path/restricted_content/");
-    const bool hasJustGone = isRefused("path/not_found/");
     if (folder.isLocked)
-        TavForceLog(folder.names.join('/') + ": " + last.refusal);
-    else if (!hasJustGone)
-        folder.outcome = last.outcome;
+        return TavForceLog(folder.names.join('/') + ": " + last.refusal);
+    folder.outcome = last.outcome;
+    if (isRefused("path/not_found/")) { // it was just deleted, renamed or moved, perhaps into a listed folder
+        folder.outcome = CloudOutcome::failed(Text::DropboxIsChanging(folder.names.join('/')));
+        folder.outcome.wasOvertaken = true;
+    }
 }
 
 DropboxFolders::DropboxFolders(Progress &progress, int link)

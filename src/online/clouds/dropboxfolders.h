@@ -9,10 +9,14 @@
 #include <thread>
 
 class DropboxClient;
+class QJsonObject;
 
 struct DropboxFolder {
     struct Entry {
+        static Entry of(const QJsonObject &metadata);
+
         QString name; // empty if the entry was deleted meanwhile
+        QString id; // stays the same when people rename or move it
         bool isFolder = false;
         quint64 size = 0;
         TMTime modified = 0;

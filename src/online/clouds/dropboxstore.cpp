@@ -58,6 +58,8 @@ CloudOutcome DropboxStore::list(CloudListing &listing, Progress &progress)
             item.name = entry.name;
             item.size = entry.size;
             item.modified = entry.modified;
+            if (entry.isFolder)
+                item.found.add(ItemField::MoreText, entry.id.toUtf8());
             if (!entry.isFolder)
                 listing.catalog.addFile(item, folder->id);
             else if (const quint32 id = listing.catalog.addFolder(item, folder->id);
@@ -78,14 +80,34 @@ CloudOutcome DropboxStore::download(const CloudItem &file, ArrivingFile &target,
     return outcome.isDone() ? client.download(pathOf(file), target).outcome : outcome;
 }
 
+// People may have exchanged items on another device since the store was cataloged.
+static DropboxReply findAsCataloged(DropboxClient &client, const CloudItem &item)
+{
+    DropboxReply found = client.call("files/get_metadata", {{"path", pathOf(item)}});
+    const DropboxFolder::Entry now = DropboxFolder::Entry::of(found.values);
+    const bool isSame = now.isFolder == item.isFolder
+        && (item.isFolder ? item.id.isEmpty() || now.id == item.id
+                          : now.size == item.size && now.modified == item.modified);
+    if (found.outcome.isDone() && !isSame)
+        found.outcome = CloudOutcome::failed(Text::DropboxHasAnother());
+    return found;
+}
+
 CloudOutcome DropboxStore::remove(const CloudItem &item, Progress &progress)
 {
     DropboxClient client(progress);
     if (const CloudOutcome outcome = checkAccount(client); !outcome.isDone())
         return outcome;
-    const DropboxReply reply = client.call("files/delete_v2", {{"path", pathOf(item)}});
+    DropboxReply reply = findAsCataloged(client, item);
+    if (reply.outcome.isDone()) {
+        QJsonObject what = {{"path", pathOf(item)}};
+        if (!item.isFolder)
+            what.insert("parent_rev", reply.values["rev"]); // so that a change a moment ago counts, too
+        reply = client.call("files/delete_v2", what);
+    }
     // Someone else deleted it, or we did and the answer got lost.
-    const bool isGone = reply.refusal.startsWith("path_lookup/not_found/");
+    const bool isGone =
+        reply.refusal.startsWith("path/not_found/") || reply.refusal.startsWith("path_lookup/not_found/");
     return isGone ? CloudOutcome() : reply.outcome;
 }
 
@@ -98,10 +120,15 @@ CloudOutcome DropboxStore::rename(const CloudItem &item, const QString &name, Pr
         return outcome;
     const QString path = pathOf(item);
     const QString renamed = path.first(path.lastIndexOf('/') + 1) + name;
-    const DropboxReply reply = client.call("files/move_v2", {{"from_path", path}, {"to_path", renamed}});
+    DropboxReply reply = findAsCataloged(client, item);
+    if (reply.outcome.isDone())
+        reply = client.call("files/move_v2", {{"from_path", path}, {"to_path", renamed}});
     // We may have renamed it already, and the answer got lost.
-    const bool isRenamed = reply.refusal.startsWith("from_lookup/not_found/")
-        && client.call("files/get_metadata", {{"path", renamed}}).outcome.isDone();
+    CloudItem now = item;
+    now.names.last() = name;
+    const bool isRenamed =
+        (reply.refusal.startsWith("path/not_found/") || reply.refusal.startsWith("from_lookup/not_found/"))
+        && findAsCataloged(client, now).outcome.isDone();
     return isRenamed ? CloudOutcome() : reply.outcome;
 }
 
