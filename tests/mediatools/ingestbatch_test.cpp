@@ -634,22 +634,13 @@ TEST(DatedFolders, FollowTheStoredScheme)
     EXPECT_EQ(DatedFolders::pathFor(2, {}), "");
 }
 
-TEST(IngestOptions, AcceptALinkAsTheDestination)
+TEST(IngestOptions, KeepTheDestinationWhileItsDiskIsMissing)
 {
-    const QTemporaryDir folder;
-    const QString link = folder.filePath("Photos");
-    QDir(folder.path()).mkpath("disk");
-    ASSERT_TRUE(QFile::link(folder.filePath("disk"), link));
     IngestSettings settings("icPrefsRecord");
-    settings.set(IngestChoice::Destination, link);
-    const auto destinationAtFirst = [&] {
-        IngestOptions options(settings, [](const QString &) {});
-        const std::unique_ptr<QWidget> pane(settingsPane({options.controls()}));
-        return options.order()->destination;
-    };
-    EXPECT_EQ(destinationAtFirst(), link);
-    QFile::remove(link);
-    EXPECT_NE(destinationAtFirst(), link);
+    settings.set(IngestChoice::Destination, QString("/media/ann/Photos"));
+    IngestOptions options(settings, [](const QString &) {});
+    const std::unique_ptr<QWidget> pane(settingsPane({options.controls()}));
+    EXPECT_EQ(options.order()->destination, "/media/ann/Photos");
     Pref<QVariantMap>{"icPrefsRecord"}.reset();
 }
 
