@@ -433,7 +433,9 @@ void TavImageCapture::downloadButtonHit()
     order.device = m_device;
     order.listed = m_opened;
     order.files = m_grid->selectedFiles();
-    std::ranges::reverse(order.files); // from the oldest to the newest, so that they are numbered that way
+    // From the oldest to the newest, so that they are numbered that way. Photos of the same second keep the
+    // order of their names.
+    std::ranges::stable_sort(order.files, {}, &IngestFile::bestDate);
     if (order.files.isEmpty() || m_batch)
         return;
     m_batch = std::make_unique<Batch>(order, m_opening);
