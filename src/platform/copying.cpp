@@ -1,5 +1,6 @@
 #include "platform/copying.h"
 
+#include "platform/acceptednames.h"
 #include "platform/attributes.h"
 #include "platform/filelayer.h"
 #include "platform/files.h"
@@ -107,7 +108,7 @@ int TreeCopy::copyFolder(const QByteArray &from, const QByteArray &to, const Sta
     if (m_top.st_mode == 0 && ::lstat(to.constData(), &m_top) != 0)
         return errno;
     for (const QByteArray &name : names) {
-        const int error = copy(from + '/' + name, to + '/' + name);
+        const int error = copy(from + '/' + name, acceptedPath(to + '/' + name));
         if (error == 0)
             continue;
         if (m_hasMetItself || error == ECANCELED || error == ENOSPC || error == EDQUOT

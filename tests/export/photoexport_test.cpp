@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "support/alertanswers.h"
 #include "support/faultydisk.h"
+#include "support/otherfilesystem.h"
 #include "support/pictures.h"
 
 #include <QDir>
@@ -139,11 +140,20 @@ TEST_F(PhotoExports, AreMadeWithoutTheirWatermarkOnlyIfPeopleAgree)
 TEST_F(PhotoExports, ContinueIfOneNameIsNotAllowed)
 {
     FaultyDisk disk;
-    disk.error = EINVAL; // what a memory card returns for "a:b"
+    disk.error = EILSEQ; // what some memory cards return for letters that they can't store
     disk.failAt = 1;
-    EXPECT_FALSE(exportPhotosDoTheExport({photo("a:b.jpg"), photo("c.jpg"), photo("d.jpg")}, settings));
+    EXPECT_FALSE(exportPhotosDoTheExport({photo("ł.jpg"), photo("c.jpg"), photo("d.jpg")}, settings));
     EXPECT_EQ(exported().size(), 2);
     EXPECT_EQ(messages.size(), 1);
+}
+
+TEST_F(PhotoExports, GetNamesThatTheDiskAccepts)
+{
+    const ItemList photos = {photo("a.jpg"), photo("10:30 \"b\".jpg"), photo("c.jpg")};
+    OtherFileSystem stick;
+    stick.acceptsAllNames = false;
+    EXPECT_TRUE(exportPhotosDoTheExport(photos, settings));
+    EXPECT_THAT(exported(), ElementsAre("10;30 -b-.JPG", "a.JPG", "c.JPG"));
 }
 
 TEST_F(PhotoExports, PutTheUnchangedJpegIntoAPdfDocument)

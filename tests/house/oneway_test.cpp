@@ -39,6 +39,19 @@ TEST(House, APreferenceAndItsDefaultAreDeclaredOnce)
     EXPECT_GT(owners.size(), 100);
 }
 
+// Otherwise, files are replaced without a question on some desktops.
+TEST(House, PeopleChooseWhereToSaveInOneDialog)
+{
+    static const QRegularExpression ownDialog(R"(\b(AcceptSave|setDefaultSuffix\(\w|getSaveFile\w+)\b)");
+    const QMap<QString, QString> texts = sourceTexts();
+    ASSERT_TRUE(texts.value("controls/dialogs/savedialog.cpp").contains(ownDialog));
+    for (const auto &[path, text] : texts.asKeyValueRange()) {
+        if (path != "controls/dialogs/savedialog.cpp") {
+            EXPECT_EQ(ownDialog.match(text).captured().toStdString(), "") << qPrintable(path);
+        }
+    }
+}
+
 TEST(House, FloorsCallHigherOnesOnlyThroughHooks)
 {
     static const QRegularExpression drawer(R"(^(static |inline )?std::function<[^;{]*> \w+( = [^;]*)?;)"

@@ -6,10 +6,11 @@
 #include "mediatools/converting/converting.texts.h"
 #include "mediatools/converting/movieconversion.h"
 #include "platform/childprocess.h"
-#include "platform/filelayer.h"
 #include "support/alertanswers.h"
 #include "support/mediafiles.h"
+#include "support/otherfilesystem.h"
 #include "support/pictures.h"
+#include "support/privatemounts.h"
 
 #include <QDir>
 #include <QFile>
@@ -465,25 +466,26 @@ TEST_F(Converting, AUsedNameIsReplacedByOneWithTheDateBesideTheSource)
     EXPECT_EQ(filesIn("out").value(1), QString(250, 'x') + ".flac");
 }
 
+TEST_F(Converting, AUsedNameIsReplacedInTheChosenFolderIfTheSourceIsOnAReadOnlyDisk)
+{
+    QDir().mkpath(path("disc"));
+    const QString disc = path("disc"), source = makeSong("disc/song.wav");
+    if (!hasPrivateMounts() || ::mount(disc.toUtf8(), disc.toUtf8(), nullptr, MS_BIND, nullptr) != 0
+        || ::mount(nullptr, disc.toUtf8(), nullptr, MS_REMOUNT | MS_BIND | MS_RDONLY, nullptr) != 0)
+        GTEST_SKIP() << "cannot mount";
+    const Conversion toFlac = song(source, {.fileFormatWanted = AudioConversion::Flac});
+    run({toFlac, toFlac});
+    EXPECT_EQ(filesIn("out").size(), 2);
+    EXPECT_EQ(::umount2(disc.toUtf8(), MNT_DETACH), 0);
+}
+
 TEST_F(Converting, ANameThatACardRefusesIsChanged)
 {
-    struct Card : platform::FileLayer {
-        Card() { platform::setFileLayer(this); }
-        ~Card() override { platform::setFileLayer(nullptr); }
-        int rename(const char *from, const char *to, unsigned flags) override
-        {
-            errno = EINVAL;
-            return QByteArray(to).contains(':') ? -1 : FileLayer::rename(from, to, flags);
-        }
-        int link(const char *, const char *) override
-        {
-            errno = EPERM;
-            return -1;
-        }
-    } card;
     const Conversion trip = song(makeSong("Trip: 1.2.wav"), {.fileFormatWanted = AudioConversion::Flac});
-    run({trip, trip});
-    EXPECT_EQ(filesIn("out"), QStringList({"Trip; 1.2 1.flac", "Trip; 1.2.flac"}));
+    OtherFileSystem card;
+    card.acceptsAllNames = false;
+    run({trip});
+    EXPECT_EQ(filesIn("out"), QStringList("Trip; 1.2.flac"));
 }
 
 TEST_F(Converting, CancelingEndsAHangingFfmpegAndTheNextBatchRuns)

@@ -12,6 +12,7 @@
 #include "platform/files.h"
 #include "support/alertanswers.h"
 #include "support/faultydisk.h"
+#include "support/otherfilesystem.h"
 
 #include <QTest>
 #include <sys/stat.h>
@@ -132,10 +133,12 @@ TEST_F(Copiers, AnAnswerForAllFilesIsNotForFolders)
     EXPECT_TRUE(feFileExists(target.filePath("Rome 1/d.txt")));
 }
 
-TEST_F(Copiers, AnAnswerForAllFilesIsNotForThoseOfTheSameCopy)
+TEST_F(Copiers, DifferentFilesOfOneCopyAreAllKept)
 {
     int answer = AlertAnswer::FirstButton;
+    QStringList questions;
     const Installed<AlertAnswers> answers([&](const Alert &question) {
+        questions << question.message;
         if (question.checkBox)
             question.checkBox->isChecked = true;
         return answer;
@@ -143,11 +146,15 @@ TEST_F(Copiers, AnAnswerForAllFilesIsNotForThoseOfTheSameCopy)
     bench.write("Rome/c.txt", "another c");
     bench.update(stored);
     put("b.txt");
-    copy({"b.txt", "c.txt", "Rome/c.txt"});
+    // Two catalogs can list the same file.
+    copy({"c.txt", "Rome/c.txt", "c.txt", "Rome/c.txt"});
     EXPECT_THAT(arrived(), ElementsAre("b.txt=old", "c 1.txt=another c", "c.txt=c.txt"));
+    EXPECT_THAT(questions, IsEmpty());
     answer = AlertAnswer::ThirdButton;
-    copy({"c.txt", "Rome/c.txt"});
-    EXPECT_THAT(arrived(), ElementsAre("b.txt=old", "c 1.txt=another c", "c 2.txt=another c", "c.txt=c.txt"));
+    copy({"b.txt", "c.txt", "Rome/c.txt"});
+    EXPECT_THAT(
+        arrived(), ElementsAre("b.txt=b.txt", "c 1.txt=another c", "c 2.txt=another c", "c.txt=c.txt"));
+    EXPECT_THAT(questions, ElementsAre("An item named 'b.txt' already exists."));
 }
 
 TEST_F(Copiers, FilesThatWereNotCopiedAreReportedOnce)
@@ -242,24 +249,18 @@ TEST_F(Copiers, AFileOrFolderCanHaveACopyBesideIt)
     EXPECT_EQ(questions, 1);
 }
 
-TEST_F(Copiers, ReportsANameThatTheTargetRefuses)
+TEST_F(Copiers, ANameThatTheTargetRefusesIsChanged)
 {
-    struct Stick : platform::FileLayer {
-        Stick() { platform::setFileLayer(this); }
-        ~Stick() override { platform::setFileLayer(nullptr); }
-        int rename(const char *from, const char *to, unsigned flags) override
-        {
-            errno = EINVAL;
-            return QByteArrayView(to).endsWith("Why?") ? -1 : FileLayer::rename(from, to, flags);
-        }
-    };
-    bench.write("Why?/d.txt");
+    for (const char *name : {"Why?/10:30.txt", "\"e\".jpg", "\"e\".xmp", "Rome/\"e\".jpg"})
+        bench.write(name, name);
     bench.update(stored);
-    const Stick stick;
-    copy({"Why?"});
-    ASSERT_EQ(bench.alerts.size(), 1);
-    EXPECT_TRUE(bench.alerts[0].information.endsWith("This name, value or file cannot be used here."));
-    EXPECT_THAT(arrived(), IsEmpty());
+    OtherFileSystem stick;
+    stick.acceptsAllNames = false;
+    copy({"Why?", "\"e\".jpg", "Rome/\"e\".jpg"});
+    EXPECT_THAT(messages(), IsEmpty());
+    EXPECT_THAT(arrived(),
+        ElementsAre("-e- 1.jpg=Rome/\"e\".jpg", "-e-.jpg=\"e\".jpg", "-e-.xmp=\"e\".xmp", "Why-="));
+    EXPECT_TRUE(feFileExists(target.filePath("Why-/10;30.txt")));
 }
 
 TEST_F(Copiers, StoppingDropsWaitingJobs)

@@ -23,11 +23,14 @@ public:
     qint64 secondsAhead = 0; // how far the server's clock is ahead of ours
     bool canRefuseToReplace = true;
     bool canChangeFiles = true; // if false, only new files can be written
+    bool acceptsAllNames = true; // if false, names with these characters get the error of exFAT through FUSE
 
     int open(const char *path, int flags, mode_t mode) override
     {
         errno = EOPNOTSUPP;
         if (!canChangeFiles && (flags & (O_ACCMODE | O_CREAT)) == O_RDWR)
+            return -1;
+        if ((flags & O_CREAT) && refuses(path))
             return -1;
         return FileLayer::open(asSpelled(path), flags, mode);
     }
@@ -50,10 +53,19 @@ public:
     int rename(const char *from, const char *to, unsigned flags) override
     {
         errno = EINVAL;
-        return flags && !canRefuseToReplace ? -1 : FileLayer::rename(from, to, flags);
+        if (flags && !canRefuseToReplace)
+            return -1;
+        return refuses(to) ? -1 : FileLayer::rename(from, to, flags);
     }
 
 private:
+    bool refuses(QByteArrayView path) const
+    {
+        errno = ENOENT;
+        const auto isRefused = [](char c) { return QByteArrayView("\"*:<>?\\|").contains(c); };
+        return !acceptsAllNames && std::ranges::any_of(path, isRefused);
+    }
+
     QByteArray asSpelled(const QByteArray &path) const
     {
         const qsizetype slash = path.lastIndexOf('/');

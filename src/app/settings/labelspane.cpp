@@ -3,6 +3,7 @@
 #include "app/settings/labelfile.h"
 #include "app/settings/settings.texts.h"
 #include "catalog/records/catalogprefs.h"
+#include "controls/dialogs/savedialog.h"
 #include "controls/fields/colorwell.h"
 #include "controls/settings/bindings.h"
 #include "controls/settings/settingspane.h"
@@ -39,19 +40,24 @@ void loadLabelsFromXML(const QString &path)
             Text::OtherLabelsStay(), {}});
 }
 
-static void withChosenLabelFile(QWidget *parent, QFileDialog::AcceptMode mode, void (*use)(const QString &))
+static void importLabels(QWidget *parent)
 {
-    QFileDialog panel(parent, Text::LabelsPane(), QDir::homePath(), Text::LabelFileFilter());
-    panel.setAcceptMode(mode);
-    if (mode == QFileDialog::AcceptSave) {
-        panel.setDefaultSuffix("xml");
-        panel.setLabelText(QFileDialog::Accept, Text::Save());
-        panel.selectFile("labels.xml");
-    } else {
-        panel.setFileMode(QFileDialog::ExistingFile);
-    }
-    if (panel.exec() == QDialog::Accepted)
-        use(panel.selectedFiles().value(0));
+    const QString path = QFileDialog::getOpenFileName(
+        parent, Text::LabelsPane(), QDir::homePath(), Text::LabelsPane() + " (*.xml)");
+    if (!path.isNull())
+        loadLabelsFromXML(path);
+}
+
+static void exportLabels(QWidget *parent)
+{
+    const QString path = askWhereToSave(parent,
+        {.title = Text::LabelsPane(),
+            .folder = QDir::homePath(),
+            .name = "labels",
+            .suffix = "xml",
+            .kind = Text::LabelsPane()});
+    if (!path.isNull())
+        saveLabelsToXML(path);
 }
 
 static void setDefaultLabels()
@@ -95,10 +101,8 @@ PreferencesPane labelsPane()
     pane->setFocusProxy(pane->findChild<QLineEdit *>());
     return {pane,
         {
-            plainButton(Text::ImportLabels.withEllipsis(),
-                [pane] { withChosenLabelFile(pane, QFileDialog::AcceptOpen, loadLabelsFromXML); }),
-            plainButton(Text::ExportLabels.withEllipsis(),
-                [pane] { withChosenLabelFile(pane, QFileDialog::AcceptSave, saveLabelsToXML); }),
+            plainButton(Text::ImportLabels.withEllipsis(), [pane] { importLabels(pane); }),
+            plainButton(Text::ExportLabels.withEllipsis(), [pane] { exportLabels(pane); }),
             plainButton(Text::RestoreDefaults(), setDefaultLabels),
         }};
 }

@@ -13,6 +13,7 @@
 #include "controls/commands/commands.h"
 #include "controls/dialogs/catalogchoice.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/dialogs/savedialog.h"
 #include "controls/displays/logview.h"
 #include "controls/fields/datetimefield.h"
 #include "controls/lists/tableheader.h"
@@ -350,25 +351,17 @@ void KVAutoUpdateController::sortBy(int column)
     });
 }
 
-static QString chosenFile(QWidget *window, QFileDialog::AcceptMode mode)
-{
-    static const QString suffix = "TavrolindAutoUpdaterSchedules";
-    const bool saves = mode == QFileDialog::AcceptSave;
-    QFileDialog panel(window, saves ? Text::ExportSchedules() : Text::ImportSchedules(), QDir::homePath(),
-        Text::SchedulesFile() + " (*." + suffix + ')');
-    panel.setAcceptMode(mode);
-    panel.setLabelText(QFileDialog::Accept, saves ? Text::ExportButton() : Text::ImportButton());
-    panel.setDefaultSuffix(suffix);
-    if (saves)
-        panel.selectFile("Tavrolind Schedules." + suffix);
-    else
-        panel.setFileMode(QFileDialog::ExistingFile);
-    return panel.exec() == QDialog::Accepted ? panel.selectedFiles().value(0) : QString();
-}
+static constexpr const char *suffixOfSchedules = "TavrolindAutoUpdaterSchedules";
 
 void KVAutoUpdateController::exportAllSchedules()
 {
-    const QString path = chosenFile(this, QFileDialog::AcceptSave);
+    const QString path = askWhereToSave(this,
+        {.title = Text::ExportSchedules(),
+            .folder = QDir::homePath(),
+            .name = "Tavrolind Schedules",
+            .suffix = suffixOfSchedules,
+            .kind = Text::SchedulesFile(),
+            .button = Text::ExportButton()});
     if (path.isNull())
         return;
     if (const Result error = feSaveFile(path, theSchedules().schedulesAsXML().toUtf8())) {
@@ -379,9 +372,13 @@ void KVAutoUpdateController::exportAllSchedules()
 
 void KVAutoUpdateController::importAllSchedules()
 {
-    const QString path = chosenFile(this, QFileDialog::AcceptOpen);
-    if (path.isNull())
+    QFileDialog panel(this, Text::ImportSchedules(), QDir::homePath(),
+        Text::SchedulesFile() + " (*." + suffixOfSchedules + ')');
+    panel.setFileMode(QFileDialog::ExistingFile);
+    panel.setLabelText(QFileDialog::Accept, Text::ImportButton());
+    if (panel.exec() != QDialog::Accepted)
         return;
+    const QString path = panel.selectedFiles().value(0);
     bool replaces = false;
     if (!theSchedules().schedules().isEmpty()) {
         const int answer =

@@ -5,6 +5,7 @@
 #include <QWindow>
 #include <cstdlib>
 #include <memory>
+#include <unistd.h>
 #include <xcb/xcb.h>
 
 static xcb_connection_t *display()
@@ -27,6 +28,20 @@ static xcb_atom_t activeWindowAtom()
     return known;
 }
 
+// The file dialogs of some desktops have their own connection to the display. Also true if the window is
+// gone.
+static bool isOfThisProcess(xcb_window_t window)
+{
+    static const xcb_atom_t processAtom = atom("_NET_WM_PID");
+    const std::unique_ptr<xcb_get_property_reply_t, decltype(&std::free)> reply(
+        xcb_get_property_reply(display(),
+            xcb_get_property(display(), false, window, processAtom, XCB_ATOM_CARDINAL, 0, 1), nullptr),
+        std::free);
+    return !reply
+        || (reply->value_len == 1
+            && *static_cast<const quint32 *>(xcb_get_property_value(reply.get())) == quint32(::getpid()));
+}
+
 bool otherProgramHasFocus()
 {
     if (!display())
@@ -42,7 +57,7 @@ bool otherProgramHasFocus()
     const auto active = *static_cast<const xcb_window_t *>(xcb_get_property_value(reply.get()));
     // The desktop may still name a window that we have just deleted.
     const bool isOurs = (active & ~setup.resource_id_mask) == setup.resource_id_base;
-    return active != XCB_NONE && !isOurs;
+    return active != XCB_NONE && !isOurs && !isOfThisProcess(active);
 }
 
 FocusRefusal::FocusRefusal(QWidget *dialog)

@@ -2,6 +2,7 @@
 
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/itemcommands.h"
+#include "controls/dialogs/savedialog.h"
 #include "controls/players/filmbar.h"
 #include "controls/players/mediaplayer.h"
 #include "controls/players/players.texts.h"
@@ -14,7 +15,7 @@
 #include "metadata/client/movieprefs.h"
 
 #include <QContextMenuEvent>
-#include <QFileDialog>
+#include <QFileInfo>
 #include <QMenu>
 #include <QStandardPaths>
 #include <QVBoxLayout>
@@ -133,21 +134,20 @@ void KVAVPlayer::Panel::saveFrameMenuItemHit()
         const int error = isSaved ? int(feLoadFile(picture(), &content)) : int(Result::Failed);
         if (error)
             return ioErrorNameRef(Text::ToSaveFrame, error, QFileInfo(m_path).fileName());
-        saveAs(QFileInfo(m_path).completeBaseName() + " (" + stringForCMTime(position) + ").jpg", content);
+        saveAs(QFileInfo(m_path).completeBaseName() + " (" + stringForCMTime(position) + ')', content);
     });
 }
 
 void KVAVPlayer::Panel::saveAs(const QString &name, const QByteArray &picture)
 {
-    const QString folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
-    QFileDialog panel(window(), Text::SaveFrameTitle(), folder, "JPEG (*.jpg)");
-    panel.setAcceptMode(QFileDialog::AcceptSave);
-    panel.setDefaultSuffix("jpg");
-    panel.setLabelText(QFileDialog::Accept, Text::Save());
-    panel.selectFile(name);
-    if (panel.exec() != QDialog::Accepted)
+    const QString path = askWhereToSave(window(),
+        {.title = Text::SaveFrameTitle(),
+            .folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
+            .name = name,
+            .suffix = "jpg",
+            .kind = "JPEG"});
+    if (path.isNull())
         return;
-    const QString path = panel.selectedFiles().value(0);
     if (const Result error = feSaveFile(path, picture))
         ioErrorNameRef(Text::ToSaveFrame, error, QFileInfo(path).fileName());
 }

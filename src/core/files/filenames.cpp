@@ -1,17 +1,19 @@
 #include "core/base/results.h"
+#include "core/files/acceptedpath.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
 
 #include <algorithm>
 #include <filesystem>
 
-// Adds a number to the name until it is free.
+// Returns a name that this volume accepts, with a number if it is taken.
 static QString freeName(const QString &folder, const QString &base, const QString &ending)
 {
-    QString name = base + ending;
-    for (int n = 1; feFileExists(folder + '/' + name); ++n)
-        name = base + ' ' + QString::number(n) + ending;
-    return name;
+    const QString wanted = feAcceptedPath(folder + '/' + base + ending);
+    QString path = wanted;
+    for (int n = 1; feFileExists(path); ++n)
+        path = QString(wanted).insert(wanted.size() - ending.size(), ' ' + QString::number(n));
+    return path.sliced(folder.size() + 1);
 }
 
 QString feGetUniqueFileName(const QString &folder, const QString &base, const QString &extension)

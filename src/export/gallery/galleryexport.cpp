@@ -72,7 +72,7 @@ static void sortArray(ItemList &items, int mode)
         sortItems(items, {{orders[size_t(mode)].getter}});
 }
 
-GalleryItems GalleryExport::itemsOf(const ItemRef &container)
+GalleryItems GalleryExport::itemsOf(const ItemRef &container, const QString &path)
 {
     ItemList shown;
     const bool isListed = RunLoop::onMain(
@@ -92,7 +92,7 @@ GalleryItems GalleryExport::itemsOf(const ItemRef &container)
             [](const ItemRef &item) { return !isGalleryContainer(*item) && !item->hasPhotoThumbnail(); });
     sortArray(shown, m_settings.sortMode);
     GalleryItems items;
-    GalleryFolderNames names;
+    GalleryFolderNames names(path);
     for (const ItemRef &item : shown) {
         const QString folder = isGalleryContainer(*item) ? names.nameFor(item->name()) : QString();
         items.push_back({item, int(items.size()) + 1, folder});
@@ -170,7 +170,7 @@ void GalleryExport::exportOneFolderToHTML(
     copyAssets(path);
     if (m_failures.mustStop())
         return;
-    GalleryItems items = itemsOf(container);
+    GalleryItems items = itemsOf(container, path);
     makePictures(items, path);
     if (mustStop())
         return;

@@ -20,7 +20,7 @@ public:
     const QSet<quint32> &catalogs() const { return m_catalogs; } // call this on the main thread
 
 private:
-    GalleryItems itemsOf(const ItemRef &container);
+    GalleryItems itemsOf(const ItemRef &container, const QString &path);
     void makePictures(GalleryItems &items, const QString &path);
     void makePictures(GalleryItem &item, const QString &path);
     QString pathOfOriginal(const VextalItem &item);

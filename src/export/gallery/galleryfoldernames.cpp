@@ -1,5 +1,6 @@
 #include "export/gallery/galleryfoldernames.h"
 
+#include "core/files/acceptedpath.h"
 #include "core/text/common.texts.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
@@ -18,7 +19,8 @@ QString GalleryFolderNames::nameFor(const QString &shownName)
 {
     static const QRegularExpression ownFile("^(assets|index\\.html|\\d+(\\.thumb)?\\.jpg|\\d+\\.html)$",
         QRegularExpression::CaseInsensitiveOption);
-    const QString wanted = galleryFolderName(shownName);
+    const QString wanted =
+        feAcceptedPath(m_path + '/' + galleryFolderName(shownName)).sliced(m_path.size() + 1);
     QString name = wanted;
     for (int n = 1; ownFile.match(name).hasMatch() || m_taken.contains(name.toCaseFolded()); ++n)
         name = wanted + ' ' + QString::number(n);

@@ -10,8 +10,13 @@ QString galleryFolderName(const QString &shownName);
 // differ only in case count as equal, because some servers and file systems don't distinguish them.
 class GalleryFolderNames {
 public:
+    explicit GalleryFolderNames(QString path)
+        : m_path(std::move(path))
+    {
+    }
     QString nameFor(const QString &shownName);
 
 private:
+    const QString m_path; // of the page's own folder
     QSet<QString> m_taken;
 };

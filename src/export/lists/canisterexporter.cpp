@@ -6,6 +6,7 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/feedback/progress.h"
+#include "core/files/acceptedpath.h"
 #include "core/files/fileengine.h"
 #include "platform/attributes.h"
 #include "platform/files.h"
@@ -103,7 +104,7 @@ Result TavCanisterExporter::exportEntireFolder(quint32 catalog, const Place &top
             const QString name = item.name();
             Place place;
             if (!folder.place.path.isNull())
-                place.path = pathInFolder(folder.place.path, name);
+                place.path = feAcceptedPath(pathInFolder(folder.place.path, name));
             if (place.path.isNull())
                 ++m_leftOut;
             else if (const Result error = make(place, item.isFolder()))
@@ -134,7 +135,7 @@ Result TavCanisterExporter::exportOneCatalog(quint32 id, const QString &folder)
     const ManyItemReads reads;
     const VextalItem catalog({ItemClass::Catalog, id, 0});
     m_made.clear();
-    Place top = {pathInFolder(folder, catalog.name())};
+    Place top = {feAcceptedPath(pathInFolder(folder, catalog.name()))};
     if (top.path.isNull())
         return answer(EINVAL, folder + '/' + catalog.name(), true);
     const QString wanted = top.path;

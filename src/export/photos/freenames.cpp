@@ -1,5 +1,6 @@
 #include "export/photos/freenames.h"
 
+#include "core/files/acceptedpath.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
 
@@ -13,9 +14,10 @@ QString FreeNames::take(const QString &base, const QString &extension)
     constexpr qsizetype longestName = 255, roomForNumber = 8; // in bytes
     const QString cut =
         QString::fromUtf8(cutUtf8(base.toUtf8(), longestName - roomForNumber - extension.size()));
-    QString path = m_folder + '/' + cut + '.' + extension;
+    const QString wanted = feAcceptedPath(m_folder + '/' + cut + '.' + extension);
+    QString path = wanted;
     for (int n = 1; m_taken.contains(path.toCaseFolded()) || feFileExists(path); ++n)
-        path = m_folder + '/' + cut + ' ' + QString::number(n) + '.' + extension;
+        path = QString(wanted).insert(wanted.lastIndexOf('.'), ' ' + QString::number(n));
     m_taken.insert(path.toCaseFolded()); // memory cards usually ignore case
     return path;
 }

@@ -3,6 +3,7 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/printing.h"
+#include "controls/dialogs/savedialog.h"
 #include "controls/look/itemicons.h"
 #include "core/barcodes/barcode.h"
 #include "core/feedback/alerts.h"
@@ -14,7 +15,7 @@
 #include "export/windows/windows.texts.h"
 
 #include <QBoxLayout>
-#include <QFileDialog>
+#include <QDir>
 #include <QHeaderView>
 #include <QLabel>
 #include <QPainter>
@@ -154,15 +155,15 @@ void VXBarcoderGUI::saveAction()
 {
     constexpr int enlarged = 4;
     constexpr double bestQuality = 1; // keeps the edges of the barcode sharp
-    QFileDialog panel(this, Text::SaveBarcode(), QDir::homePath(), Text::JpegFiles() + " (*.jpg)");
-    panel.setAcceptMode(QFileDialog::AcceptSave);
-    panel.setLabelText(QFileDialog::Accept, Text::Save());
-    panel.setDefaultSuffix("jpg");
-    panel.selectFile(feColonNameForString(m_label.title) + ".barcode.jpg");
-    if (panel.exec() != QDialog::Accepted)
+    const QString path = askWhereToSave(this,
+        {.title = Text::SaveBarcode(),
+            .folder = QDir::homePath(),
+            .name = m_label.title + ".barcode",
+            .suffix = "jpg",
+            .kind = Text::JpegFiles()});
+    if (path.isNull())
         return;
     const QByteArray jpeg = jpegData(m_label.barcode.scaled(m_label.barcode.size() * enlarged), bestQuality);
-    const QString path = panel.selectedFiles().first();
     if (const Result error = feSaveFile(path, jpeg))
         ioErrorNameRef(Text::ToWriteExport, error, path);
 }

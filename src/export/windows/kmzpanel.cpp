@@ -5,6 +5,7 @@
 #include "catalog/storage/snapshot.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/itemdialog.h"
+#include "controls/dialogs/savedialog.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/sounds.h"
 #include "core/text/common.texts.h"
@@ -13,7 +14,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QFileDialog>
 #include <QFormLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -51,17 +51,18 @@ PMRSavePanel::PMRSavePanel(QWidget *parent)
 
 void PMRSavePanel::accept()
 {
-    QFileDialog panel(this, Text::Export(), QStandardPaths::writableLocation(QStandardPaths::DesktopLocation),
-        "KMZ (*.kmz)");
-    panel.setAcceptMode(QFileDialog::AcceptSave);
-    panel.setLabelText(QFileDialog::Accept, Text::Export());
-    panel.setDefaultSuffix("kmz");
-    panel.selectFile(Text::ProgramName() + ".kmz");
-    if (panel.exec() != QDialog::Accepted)
+    const QString path = askWhereToSave(this,
+        {.title = Text::Export(),
+            .folder = QStandardPaths::writableLocation(QStandardPaths::DesktopLocation),
+            .name = Text::ProgramName(),
+            .suffix = "kmz",
+            .kind = "KMZ",
+            .button = Text::Export()});
+    if (path.isNull())
         return;
     previewLine.set(m_previews->currentIndex());
     kmzHasMetadata.set(m_addsMetadata->isChecked());
-    m_settings = {.path = panel.selectedFiles().first(),
+    m_settings = {.path = path,
         .previewSize = previewSizes[m_previews->currentIndex()],
         .addsMetadata = m_addsMetadata->isChecked()};
     QDialog::accept();

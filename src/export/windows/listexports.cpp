@@ -4,6 +4,7 @@
 #include "catalog/items/realitem.h"
 #include "catalog/storage/cataloglist.h"
 #include "controls/dialogs/folderdialog.h"
+#include "controls/dialogs/savedialog.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/sounds.h"
@@ -19,7 +20,7 @@
 #include "search/findsource.h"
 #include "search/found/founditems.h"
 
-#include <QFileDialog>
+#include <QDir>
 
 namespace {
 using ListJob = std::function<ListOutcome(Progress &)>;
@@ -51,21 +52,20 @@ void runListExport(const QString &title, quint64 total, const ListJob &job)
         displayMessageAndInformation(Text::ExportIsIncomplete(), missing.join('\n'));
 }
 
-// Returns null if people cancel. The dialog has already asked before replacing a file.
+// Returns null if people cancel.
 QString askForListFile(const QString &name, QWidget *parent)
 {
     static const Pref<QString> lastFolder{"expLastFolder"};
     const QString last = lastFolder.get();
-    QFileDialog panel(parent, Text::Export(), feLeadsToFolder(last) ? last : QDir::homePath());
-    panel.setNameFilter(Text::ListAsText() + " (*.txt)");
-    panel.setAcceptMode(QFileDialog::AcceptSave);
-    panel.setDefaultSuffix("txt");
-    panel.setLabelText(QFileDialog::Accept, Text::Export());
-    panel.selectFile(feColonNameForString(name) + ".txt");
-    if (panel.exec() != QDialog::Accepted)
-        return {};
-    const QString path = panel.selectedFiles().first();
-    lastFolder.set(QFileInfo(path).path());
+    const QString path = askWhereToSave(parent,
+        {.title = Text::Export(),
+            .folder = feLeadsToFolder(last) ? last : QDir::homePath(),
+            .name = name,
+            .suffix = "txt",
+            .kind = Text::ListAsText(),
+            .button = Text::Export()});
+    if (!path.isNull())
+        lastFolder.set(QFileInfo(path).path());
     return path;
 }
 

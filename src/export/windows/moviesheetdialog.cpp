@@ -3,6 +3,7 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/folderdialog.h"
+#include "controls/dialogs/savedialog.h"
 #include "controls/fields/colorwell.h"
 #include "controls/look/itemicons.h"
 #include "controls/settings/bindings.h"
@@ -13,7 +14,7 @@
 
 #include <QBoxLayout>
 #include <QComboBox>
-#include <QFileDialog>
+#include <QFileInfo>
 #include <QLabel>
 #include <QPushButton>
 #include <QScrollArea>
@@ -166,17 +167,14 @@ void QSRMovieContactSheet::showPreview()
     m_preview->setPixmap(shown);
 }
 
-// Returns null if people cancel. The dialog has already asked before replacing a file.
 QString QSRMovieContactSheet::askForFile()
 {
-    const QString extension = extensionOf(m_sheets.format);
     const QFileInfo movie(m_movies.first()->POSIXPathIfOnline());
-    QFileDialog panel(this, Text::MovieContactSheet(), movie.path());
-    panel.setAcceptMode(QFileDialog::AcceptSave);
-    panel.setLabelText(QFileDialog::Accept, Text::Save());
-    panel.setDefaultSuffix(extension);
-    panel.selectFile(movie.completeBaseName() + '.' + extension);
-    return panel.exec() == QDialog::Accepted ? panel.selectedFiles().first() : QString();
+    return askWhereToSave(this,
+        {.title = Text::MovieContactSheet(),
+            .folder = movie.path(),
+            .name = movie.completeBaseName(),
+            .suffix = extensionOf(m_sheets.format)});
 }
 
 void QSRMovieContactSheet::generateContactSheet()

@@ -2,12 +2,12 @@
 
 #include "catalog/items/annotationselector.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/dialogs/savedialog.h"
 #include "controls/fields/colorwell.h"
 #include "controls/settings/annotationmenu.h"
 #include "controls/settings/bindings.h"
 #include "controls/settings/settingspane.h"
 #include "core/text/common.texts.h"
-#include "core/text/stringutils.h"
 #include "export/gallery/gallery.texts.h"
 #include "export/gallery/webgallery.h"
 #include "export/windows/sheetparts.h"
@@ -15,7 +15,6 @@
 #include "export/windows/sheets.texts.h"
 
 #include <QBoxLayout>
-#include <QFileDialog>
 #include <QFontComboBox>
 #include <QPageSetupDialog>
 #include <QPrinter>
@@ -173,14 +172,11 @@ void KVPhotoContactSheet::pageSetup()
 
 void KVPhotoContactSheet::generateContactSheet()
 {
-    QFileDialog panel(this, Text::PhotoContactSheet(),
-        QStandardPaths::writableLocation(QStandardPaths::DesktopLocation), "PDF (*.pdf)");
-    panel.setAcceptMode(QFileDialog::AcceptSave);
-    panel.setLabelText(QFileDialog::Accept, Text::Save());
-    panel.setDefaultSuffix("pdf");
-    panel.selectFile(feColonNameForString(m_title) + ".pdf");
-    if (panel.exec() != QDialog::Accepted)
-        return reject();
-    m_file = panel.selectedFiles().first();
-    accept();
+    m_file = askWhereToSave(this,
+        {.title = Text::PhotoContactSheet(),
+            .folder = QStandardPaths::writableLocation(QStandardPaths::DesktopLocation),
+            .name = m_title,
+            .suffix = "pdf",
+            .kind = "PDF"});
+    m_file.isNull() ? reject() : accept();
 }

@@ -8,6 +8,7 @@
 #include "core/feedback/listedprogress.h"
 #include "core/feedback/resulttext.h"
 #include "core/feedback/resulttext.texts.h"
+#include "core/files/acceptedpath.h"
 #include "core/files/fileengine.h"
 #include "core/files/targetfolder.h"
 #include "core/text/strings.h"
@@ -45,11 +46,12 @@ struct ConversionQueue::Run {
 };
 
 namespace {
-// Shortens the name to a length that every file system allows.
+// Changes the name if it's too long or if the folder's volume refuses it.
 QString pathWithin(const QString &folder, const QString &base, const QString &ending)
 {
     constexpr qsizetype longestName = 255;
-    return folder + '/' + fileNameText(cutUtf8(base.toUtf8(), longestName - ending.toUtf8().size())) + ending;
+    const QByteArray cut = cutUtf8(base.toUtf8(), longestName - ending.toUtf8().size());
+    return feAcceptedPath(folder + '/' + fileNameText(cut) + ending);
 }
 
 QString dateForName()
@@ -63,17 +65,18 @@ QString dateForName()
         text, qsizetype(std::strftime(text, sizeof text, "%Y-%m-%d %H.%M.%S %z", &local)));
 }
 
-// If the name is taken, saves the result next to the source and appends the date.
+// If the name is taken, appends the date and saves the result next to the source, unless that's on a
+// read-only disk.
 QString pathForResult(const Conversion &file)
 {
     const QFileInfo source(file.source);
-    const QString suffix = '.' + file.suffix;
-    QString path =
-        pathWithin(file.folder.isNull() ? source.path() : file.folder, source.completeBaseName(), suffix);
+    const QString suffix = '.' + file.suffix, folder = file.folder.isNull() ? source.path() : file.folder;
+    QString path = pathWithin(folder, source.completeBaseName(), suffix);
     const QString dated = " - " + dateForName();
     for (int number = 1; feFileExists(path); ++number) {
         const QString ending = number == 1 ? suffix : ' ' + QString::number(number) + suffix;
-        path = pathWithin(source.path(), source.completeBaseName(), dated + ending);
+        path = pathWithin(
+            feCanWrite(source.path()) ? source.path() : folder, source.completeBaseName(), dated + ending);
     }
     return path;
 }
@@ -218,19 +221,14 @@ QString whyNotConverted(const Conversion &file, int status, const QByteArray &sa
     return error(status, lastWords(said));
 }
 
-// The name may have been taken meanwhile, and memory cards and many network shares reject some characters
-// only now.
 Result giveName(const QString &hidden, const QString &path)
 {
     const Result error = feMoveItem(hidden, path);
-    if (error != Result::FileExistsAlready && error != EINVAL)
+    if (error != Result::FileExistsAlready) // it may have been taken meanwhile
         return error;
     const QFileInfo wanted(path);
-    QString base = wanted.completeBaseName();
-    if (error == EINVAL)
-        feCheckFileNameRef(base);
-    return feMoveItem(
-        hidden, wanted.path() + '/' + feGetUniqueFileName(wanted.path(), base, wanted.suffix()));
+    return feMoveItem(hidden,
+        wanted.path() + '/' + feGetUniqueFileName(wanted.path(), wanted.completeBaseName(), wanted.suffix()));
 }
 
 // Adds what ffmpeg can't write, and notes in `order.leftOut` what still didn't get into the file.

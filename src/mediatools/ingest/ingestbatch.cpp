@@ -5,6 +5,7 @@
 #include "core/base/log.h"
 #include "core/feedback/resulttext.h"
 #include "core/feedback/resulttext.texts.h"
+#include "core/files/acceptedpath.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
 #include "core/files/targetfolder.h"
@@ -99,7 +100,7 @@ Result giveName(const QString &name, const IngestFile &file, const QString &side
     QString *path)
 {
     constexpr int mostNumbers = 100;
-    const QString wanted = QFileInfo(*path).path() + '/' + name;
+    const QString wanted = feAcceptedPath(QFileInfo(*path).path() + '/' + name);
     const QString base = wanted.first(extensionStart(wanted)), suffix = wanted.sliced(base.size());
     const QString oldBase = path->first(extensionStart(*path)); // a raw photo's JPEG has it, too
     const auto numbered = [&](int number) { return number ? base + ' ' + QString::number(number) : base; };

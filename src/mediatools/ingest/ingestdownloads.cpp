@@ -1,5 +1,6 @@
 #include "mediatools/ingest/ingestdownloads.h"
 
+#include "core/files/acceptedpath.h"
 #include "core/files/fileengine.h"
 #include "core/files/targetfolder.h"
 #include "mediatools/ingest/capturefacts.h"
@@ -146,7 +147,7 @@ int IngestDownloads::Private::giveName(Job &job, QString *path)
 {
     if (!job.folder.isThere())
         return ENOENT;
-    const QString start = job.folder.path() + '/' + job.name.chopped(job.suffix.size());
+    const QString start = feAcceptedPath(job.folder.path() + '/' + job.name).chopped(job.suffix.size());
     const auto numbered = [&](int number, const QString &suffix) {
         return start + (number ? ' ' + QString::number(number) : QString()) + suffix;
     };

@@ -61,10 +61,9 @@ Result ArrivingFile::keepAs(const QString &name)
     const QString folder = fileNameText(m_folder);
     const qsizetype point = extensionStart(name);
     int error = m_error ? m_error : EEXIST;
-    for (QString free = name; error == EEXIST;) {
+    while (error == EEXIST) {
+        const QString free = feGetUniqueFileName(folder, name.first(point), name.sliced(point));
         error = platform::renameNoReplace(m_path, m_folder + '/' + free.toUtf8());
-        if (error == EEXIST)
-            free = feGetUniqueFileName(folder, name.first(point), name.sliced(point));
     }
     if (error)
         return m_error ? m_error : fileResult(error);

@@ -1,5 +1,6 @@
 #include "organize/copying/copynames.h"
 
+#include "core/files/acceptedpath.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
 #include "metadata/client/writingprefs.h"
@@ -35,7 +36,7 @@ QString nameOfCopiedSidecar(const QString &sidecar, const QString &source, const
 
 QString nameForKeepingBoth(const QString &source, const QString &folder)
 {
-    const QString name = lastNameOf(source);
+    const QString name = lastNameOf(feAcceptedPath(folder + '/' + lastNameOf(source)));
     const qsizetype place = fePathIsFolder(source) ? name.size() : extensionStart(name);
     const QStringList sidecars = sidecarsToCopy(source);
     const auto fits = [&](const QString &numbered) {

@@ -15,6 +15,7 @@
 #include "core/feedback/resulttext.h"
 #include "core/feedback/resulttext.texts.h"
 #include "core/feedback/sounds.h"
+#include "core/files/acceptedpath.h"
 #include "core/files/checksum.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
@@ -63,15 +64,9 @@ private:
     QString m_firstUntold;
 };
 
-// Memory cards and USB sticks don't allow some of these characters.
-bool isUsualName(const QString &name)
-{
-    return std::ranges::none_of(name, [](QChar c) { return QStringView(u"\"*:<>?\\|").contains(c); });
-}
-
 QString whyNotCopied(const QString &source, Result error)
 {
-    if (error == EINVAL && fePathIsFolder(source) && isUsualName(lastNameOf(source)))
+    if (error == EINVAL && fePathIsFolder(source))
         return Text::FolderIntoItself();
     if (error == Result::NoWritePermission && !feCanReadFileContents(source))
         return Text::MayNotBeRead();
@@ -116,7 +111,7 @@ struct TavFileCopyManager::Run : CopyProgress {
 
     FileFinder finder;
     FilesNotCopied notCopied;
-    QSet<std::pair<QString, QString>> copiedSidecars; // pairs of the source file and the destination folder
+    QSet<std::pair<QString, QString>> copied; // pairs of the source file and the destination folder
     // Also pairs: sidecars whose name was taken by a different file, and files that people were asked about.
     QSet<std::pair<QString, QString>> displacedSidecars, askedAbout;
     QSet<QString> copies; // in lowercase, because memory cards and USB sticks don't distinguish case
@@ -136,7 +131,7 @@ Result TavFileCopyManager::Run::noteFailure(const QString &path, Result result)
 Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const CopySource &source)
 {
     const QString &folder = job.destinationFolderPath;
-    const QString name = job.altName.isEmpty() ? lastNameOf(source.path()) : job.altName;
+    const QString &name = job.altName;
     const QString copy = folder + '/' + name;
     FilesInFolder::OwnChange change({copy});
     Result error = Result::NoSuchVolume;
@@ -146,6 +141,7 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
         error = Result::NoSuchVolume;
     if (error)
         return noteFailure(source.path(), error);
+    copied.insert({source.path(), folder});
     copies.insert(copy.toLower());
     bool hasOwnXmp = false;
     // Backward, because photo.cr2.xmp must come first: photo.xmp may need its name.
@@ -171,10 +167,10 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
             return error;
         if (error)
             continue;
-        copiedSidecars.insert({sidecar, folder});
+        copied.insert({sidecar, folder});
         copies.insert(target.toLower());
         // Don't change the sidecar through a symbolic link, because that would change the original.
-        if (!job.altName.isEmpty() && isXmp && !QFileInfo(target).isSymLink())
+        if (name != lastNameOf(source.path()) && isXmp && !QFileInfo(target).isSymLink())
             ask<Sidecars>()->renamed(target, copy);
     }
     change.lookAgain();
@@ -362,14 +358,19 @@ QString TavFileCopyManager::findSource(const fileCopyJob &job)
 bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
 {
     const QString &folder = job.destinationFolderPath;
-    const QString target = folder + '/' + lastNameOf(source);
-    if (m_run->copiedSidecars.contains({source, folder}))
+    if (m_run->copied.contains({source, folder})) // as a sidecar, or from another catalog
         return false;
+    const QString target = feAcceptedPath(folder + '/' + lastNameOf(source));
+    job.altName = lastNameOf(target);
     if (!feFileExists(target))
         return true;
+    if (m_run->copies.contains(target.toLower())) { // by a different file from another folder
+        job.altName = nameForKeepingBoth(source, folder);
+        return true;
+    }
     // People can have a second copy beside the file, but the file can't replace itself.
     const bool isItself = platform::isCopyOntoItself(fileSystemPath(source), fileSystemPath(target));
-    if (isItself && job.forFiles.ifTaken == AlertAnswer::ThirdButton)
+    if (isItself && job.forFiles == AlertAnswer::ThirdButton)
         return false;
     m_run->askedAbout.insert({source, folder});
     const bool canReplace = !isItself && !fePathIsFolder(source) && !fePathIsFolder(target);
@@ -377,7 +378,7 @@ bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
     if (answer == AlertAnswer::SecondButton)
         job.altName = nameForKeepingBoth(source, folder);
     job.replaces = answer == AlertAnswer::ThirdButton;
-    return job.replaces || !job.altName.isEmpty();
+    return job.replaces || answer == AlertAnswer::SecondButton;
 }
 
 // People who keep existing files may still want the new files in a folder. So an answer about files doesn't
@@ -385,9 +386,9 @@ bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
 int TavFileCopyManager::askAboutName(
     const fileCopyJob &job, const QString &source, const QString &taken, bool canReplace)
 {
-    const bool isFolder = fePathIsFolder(source), isTakenByCopy = m_run->copies.contains(taken.toLower());
-    const auto answers = isFolder ? &fileCopyJob::forFolders : &fileCopyJob::forFiles;
-    const int known = isTakenByCopy ? (job.*answers).ifCopied : (job.*answers).ifTaken;
+    const bool isFolder = fePathIsFolder(source);
+    const auto forAll = isFolder ? &fileCopyJob::forFolders : &fileCopyJob::forFiles;
+    const int known = job.*forAll;
     if (known && (canReplace || known != AlertAnswer::ThirdButton))
         return known;
     const auto goesThere = [&](const fileCopyJob &other) {
@@ -404,11 +405,8 @@ int TavFileCopyManager::askAboutName(
         question.checkBox = &sameForOthers;
     const int answer = runAlert(question);
     for (fileCopyJob &other : m_openJobWorklist) {
-        if (!sameForOthers.isChecked || !goesThere(other))
-            continue;
-        // If people were asked about a file that was there before, don't lose files of this copy that have
-        // the same name.
-        other.*answers = {answer, isTakenByCopy ? answer : AlertAnswer::SecondButton};
+        if (sameForOthers.isChecked && goesThere(other))
+            other.*forAll = answer;
     }
     return answer;
 }
@@ -455,7 +453,7 @@ void TavFileCopyManager::clearProgress()
 {
     m_openJobWorklist.clear();
     m_waitingBytes = 0;
-    for (const auto &[sidecar, folder] : m_run->displacedSidecars - m_run->askedAbout - m_run->copiedSidecars)
+    for (const auto &[sidecar, folder] : m_run->displacedSidecars - m_run->askedAbout - m_run->copied)
         m_run->notCopied.add(sidecar, Text::OtherSidecarStays());
     const std::optional<Alert> alert = m_run->notCopied.closingAlert();
     m_run.reset();

@@ -15,14 +15,10 @@ struct fileCopyJob {
     ItemRef sourceItem;
     QString destinationFolderPath;
     std::shared_ptr<const TargetFolder> target; // the same folder as it was when people chose it
-    QString altName = {}; // used instead of the file's own name
+    QString altName = {}; // the copy's name
     bool replaces = false;
-    // What people chose for all files or all folders if a name is taken by a file that was there before, or
-    // by one copied a moment ago; 0: ask them.
-    struct Answers {
-        int ifTaken = 0, ifCopied = 0;
-    };
-    Answers forFiles = {}, forFolders = {};
+    // What people chose for all files or all folders whose names are taken; 0: ask them.
+    int forFiles = 0, forFolders = 0;
 
     // Values from the time when the job was added, because an update can give the item's ID to another item.
     QString name;
@@ -30,8 +26,9 @@ struct fileCopyJob {
     quint64 size = 0;
 };
 
-// Copies the files of items to folders in the background, one after another. Asks what to do if a name is
-// taken, copies sidecars, too, and lists files that weren't copied at the end. Use this on the main thread.
+// Copies the files of items to folders in the background, one after another. Asks what to do if a file that
+// was there before has the same name. Copies sidecars, too, and lists files that weren't copied at the end.
+// Use this on the main thread.
 class TavFileCopyManager {
 public:
     static TavFileCopyManager &singleton();

@@ -4,6 +4,7 @@
 #include "catalog/storage/announce.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/dialogs/savedialog.h"
 #include "controls/displays/transparentnotification.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
@@ -13,7 +14,6 @@
 #include "organize/windows/windows.texts.h"
 
 #include <QDir>
-#include <QFileDialog>
 
 namespace {
 using AlbumRequest = const ItemRequest &;
@@ -153,15 +153,15 @@ void saveBookmark(AlbumRequest request)
 {
     const ItemList items = request.items;
     const QString name = items.size() == 1 ? items.first()->name() : Text::Bookmark();
-    QFileDialog panel(request.window.widget, Text::SaveBookmark(), QDir::homePath());
-    panel.setAcceptMode(QFileDialog::AcceptSave);
-    panel.setDefaultSuffix(TavBookmarkManager::extension);
-    panel.selectFile(QString(name).replace('/', '-'));
     // Read them now, because they may change while the dialog is open.
     const QByteArray data = TavBookmarkManager::compressedBookmarkData(items);
-    if (panel.exec() != QDialog::Accepted)
+    const QString path = askWhereToSave(request.window.widget,
+        {.title = Text::SaveBookmark(),
+            .folder = QDir::homePath(),
+            .name = name,
+            .suffix = TavBookmarkManager::extension});
+    if (path.isNull())
         return;
-    const QString path = panel.selectedFiles().first();
     if (const Result error = feSaveFile(path, data))
         ioErrorNameRef(Text::ToSaveBookmark, error, path);
 }

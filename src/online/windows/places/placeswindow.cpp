@@ -3,6 +3,7 @@
 #include "catalog/storage/cataloglist.h"
 #include "controls/commands/commands.h"
 #include "controls/commands/itemwindows.h"
+#include "controls/dialogs/savedialog.h"
 #include "controls/dialogs/typing.h"
 #include "controls/lists/tableheader.h"
 #include "controls/look/colorview.h"
@@ -349,13 +350,14 @@ void TavPlacesController::importPlaces()
 
 void TavPlacesController::exportPlaces()
 {
-    QFileDialog panel(this, Text::ExportPlaces(), QDir::homePath(), Text::PlacesFiles() + " (*.xml)");
-    panel.setAcceptMode(QFileDialog::AcceptSave);
-    panel.setDefaultSuffix("xml");
-    panel.selectFile("Tavrolind Places.xml");
-    if (panel.exec() != QDialog::Accepted)
+    const QString path = askWhereToSave(this,
+        {.title = Text::ExportPlaces(),
+            .folder = QDir::homePath(),
+            .name = "Tavrolind Places",
+            .suffix = "xml",
+            .kind = Text::PlacesFiles()});
+    if (path.isNull())
         return;
-    const QString path = panel.selectedFiles().first();
     if (const Result error = TavPlacesEngine::singleton().savePlacesToPath(path))
         ioErrorNameRef(Text::ToExportPlaces, error, path);
 }
