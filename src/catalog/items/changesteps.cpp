@@ -211,7 +211,7 @@ void ChangeSteps::takeOver(const MetadataWritten &written)
 void ChangeSteps::writeTags()
 {
     const QStringList former = changedList(feCopyItemTags(m_path, false).split('\r'), {});
-    const QStringList tags = changedList(former, m_change.tags);
+    const QStringList tags = changedList(former, m_change.tags.forList(former, Qt::CaseSensitive));
     m_written.tagsError = KVFileManager::writeFinderTags(tags, m_path);
     if (m_written.tagsError)
         return;

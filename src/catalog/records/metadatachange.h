@@ -19,6 +19,9 @@ struct ListChange {
 
     // The entry itself, its new name, or an empty text if it is removed.
     QString entryAfter(const QString &entry, Qt::CaseSensitivity sensitivity) const;
+    // The part of a rename that concerns this list. Another program may have removed or corrected an entry,
+    // and then the new name must not bring it back.
+    ListChange forList(const QStringList &list, Qt::CaseSensitivity sensitivity) const;
     bool isEmpty() const { return !replaces && add.isEmpty() && remove.isEmpty(); }
     // True for Undo of an edit that has removed everything from the list.
     bool bringsListBack() const { return !add.isEmpty() && add == former; }

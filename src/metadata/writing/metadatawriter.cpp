@@ -504,7 +504,8 @@ void MetadataEdit::editPeopleAndContacts(XmpEdit &xmp)
     });
     const QStringList inXmp = xmpGetPersonsList(source, XmpListSize::Whole), contacts = m_iptc->values(twin);
     const QStringList shown = inXmp.isEmpty() ? contacts : inXmp;
-    const QStringList people = editedList(shown, m_change.people);
+    const ListChange change = m_change.people.forList(shown, Qt::CaseInsensitive);
+    const QStringList people = editedList(shown, change);
     const auto without = [](const QStringList &list, const QStringList &others) {
         return editedList(list, {.remove = others});
     };
@@ -514,7 +515,7 @@ void MetadataEdit::editPeopleAndContacts(XmpEdit &xmp)
         m_iptc->changeList(twin,
             changeOf(twin, {.add = without(people, contacts), .remove = without(contacts, people)},
                 inXmp.isEmpty()));
-    editPeople(m_meta, shown, m_change.people, m_change.listsInFile.value(facesTag).former, xmp);
+    editPeople(m_meta, shown, change, m_change.listsInFile.value(facesTag).former, xmp);
     m_written.formerPeople = shown;
     m_written.people = listAfterwards(people, twin);
 }
