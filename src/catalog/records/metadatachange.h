@@ -75,6 +75,9 @@ struct TakenBack;
 // here stay as they are.
 struct MetadataChange {
     QMap<int, QString> texts = {}; // by MetadataField::code; an empty text removes the value
+    // What people saw in these fields, if the change comes from them. They replace that, and not what a file
+    // has in places from which the field isn't filled.
+    QMap<int, QString> seenTexts = {};
     ListChange keywords = {}; // levels are separated by "|"
     // Undo sets these instead, to reverse exactly what was done to each list of KeywordsAndPaths.
     ListChange plainKeywords = {}, keywordPaths = {};
