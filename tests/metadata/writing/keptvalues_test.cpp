@@ -132,6 +132,15 @@ std::vector<std::string> otherChanges(const Values &before, const Values &after,
     return changes;
 }
 
+// Only where most programs look for IPTC, which "-fast2" does, too.
+bool hasOtherTextInIptc(const QString &path, const MetadataField &field, const QString &text)
+{
+    const QStringList question = {"-b", "-fast2", '-' + QString(field.iptcTwin)};
+    const QByteArray inIptc =
+        field.iptcTwin ? ExifTool::singleton().ask(question, path).output : QByteArray();
+    return !inIptc.isEmpty() && inIptc.split('\n').first() != text.toUtf8();
+}
+
 class KeptValuesTest : public testing::Test {
 protected:
     void expectNothingElseChanges(const QString &file, const Values &before, const std::vector<Edit> &edits)
@@ -149,10 +158,7 @@ protected:
         for (const auto &[code, text] : edits.back().change.texts.asKeyValueRange()) {
             const MetadataField &field = *metadataField(code);
             EXPECT_EQ(Cataloged(copy).text(field), text) << qPrintable(file) << ": " << edits.back().name;
-            const QByteArray inIptc =
-                field.iptcTwin ? ExifTool::singleton().value(copy, field.iptcTwin) : QByteArray();
-            const bool isOutdated = !inIptc.isEmpty() && inIptc.split('\n').first() != text.toUtf8();
-            EXPECT_FALSE(isOutdated && !QFile::exists(copy + ".xmp"))
+            EXPECT_FALSE(!QFile::exists(copy + ".xmp") && hasOtherTextInIptc(copy, field, text))
                 << qPrintable(file) << ": " << edits.back().name;
         }
         QFile::remove(copy);
