@@ -66,8 +66,9 @@ ChangeSteps::ChangeSteps(VextalItem &item, const ItemChange &change, ChangeWhere
     : m_item(item)
     , m_change(change)
     , m_where(where)
-    , m_knownTexts(valuesToReplace(item, {{.texts = change.texts}}).former.texts)
 {
+    // Another computer's texts may arrive while the file is being written.
+    m_change.seenTexts = valuesToReplace(item, {{.texts = change.texts}}).former.texts;
     if (!m_change.takesBack)
         leaveOutWhatStays();
     // People may have selected other files, too, which can't have a rating.
@@ -81,7 +82,8 @@ void ChangeSteps::leaveOutWhatStays()
 {
     if (m_where == ChangeWhere::FileOnly)
         return;
-    m_change.texts.removeIf([&](const auto &text) { return text.value() == m_knownTexts.value(text.key()); });
+    m_change.texts.removeIf(
+        [&](const auto &text) { return text.value() == m_change.seenTexts.value(text.key()); });
 }
 
 void ChangeSteps::addLabelName()
@@ -211,7 +213,7 @@ void ChangeSteps::takeOver(const MetadataWritten &written)
 void ChangeSteps::writeTags()
 {
     const QStringList former = changedList(feCopyItemTags(m_path, false).split('\r'), {});
-    const QStringList tags = changedList(former, m_change.tags);
+    const QStringList tags = changedList(former, m_change.tags.forList(former, Qt::CaseSensitive));
     m_written.tagsError = KVFileManager::writeFinderTags(tags, m_path);
     if (m_written.tagsError)
         return;
@@ -259,7 +261,7 @@ void ChangeSteps::takeUnseenTexts(ReplacedValues::Values &replaced)
         return;
     for (const auto &[code, former] : replaced.former.texts.asKeyValueRange()) {
         const QString inFile = m_written.formerTexts.value(code), text = inFile.simplified();
-        if (text == m_knownTexts.value(code).simplified()
+        if (text == m_change.seenTexts.value(code).simplified()
             || m_change.texts.value(code).simplified().contains(text))
             continue;
         former = inFile;

@@ -47,8 +47,6 @@ private:
     VextalItem &m_item;
     ItemChange m_change;
     const ChangeWhere m_where;
-    // What the catalog said before the file was written. Another computer's texts may arrive meanwhile.
-    const QMap<int, QString> m_knownTexts;
     QString m_path;
     CatalogedFile m_cataloged;
     const bool m_onlyIfKnown = OnlyKnownFiles::areWantedFor(m_item);

@@ -139,7 +139,8 @@ void ReplacedValues::Values::reverseLists(
     // If two people became one, nobody knows any more whose face was whose.
     former.people.renames &= change.people.renames && former.people.add.size() == former.people.remove.size();
     if (!change.tags.isEmpty())
-        former.tags = changeBack(changedList(formerTags, change.tags), formerTags);
+        former.tags = changeBack(
+            changedList(formerTags, change.tags.forList(formerTags, Qt::CaseSensitive)), formerTags);
 }
 
 ReplacedValues::ReplacedValues(ChangeWhere where)
@@ -237,6 +238,7 @@ ItemChange ReplacedValues::reversed(const OfItem &replaced)
         done.captureDateShift = 0;
         // Other programs may have added words to the lists or sorted them.
         done.keywords.replaces = done.people.replaces = false;
+        done.keywords.renames = done.people.renames = false; // the new names must still be there
         done.plainKeywords.former = done.keywordPaths.former = {};
         reversed.takesBack =
             std::make_shared<TakenBack>(std::make_shared<MetadataChange>(done), replaced.files, lists);

@@ -17,6 +17,21 @@ QString ListChange::entryAfter(const QString &entry, Qt::CaseSensitivity sensiti
     return renames ? add.value(old - remove.begin()) : QString();
 }
 
+ListChange ListChange::forList(const QStringList &list, Qt::CaseSensitivity sensitivity) const
+{
+    const bool isUndo = !former.isEmpty();
+    if (!renames || isUndo)
+        return *this;
+    ListChange change = {.renames = true};
+    for (qsizetype i = 0; i < remove.size(); ++i) {
+        if (list.contains(remove[i], sensitivity)) {
+            change.remove << remove[i];
+            change.add << add.value(i);
+        }
+    }
+    return change;
+}
+
 QStringList changedList(QStringList list, const ListChange &change)
 {
     if (change.replaces)
@@ -107,7 +122,7 @@ void KeywordsAndPaths::change(const MetadataChange &change)
     if (change.keywords.isEmpty())
         changeLists(change.plainKeywords, change.keywordPaths);
     else
-        changeWords(change.keywords);
+        changeWords(change.keywords.forList(paths + plain, Qt::CaseSensitive));
 }
 
 void KeywordsAndPaths::changeLists(const ListChange &ofPlain, ListChange ofPaths)

@@ -19,6 +19,9 @@ struct ListChange {
 
     // The entry itself, its new name, or an empty text if it is removed.
     QString entryAfter(const QString &entry, Qt::CaseSensitivity sensitivity) const;
+    // The part of a rename that concerns this list. Another program may have removed or corrected an entry,
+    // and then the new name must not bring it back.
+    ListChange forList(const QStringList &list, Qt::CaseSensitivity sensitivity) const;
     bool isEmpty() const { return !replaces && add.isEmpty() && remove.isEmpty(); }
     // True for Undo of an edit that has removed everything from the list.
     bool bringsListBack() const { return !add.isEmpty() && add == former; }
@@ -72,6 +75,9 @@ struct TakenBack;
 // here stay as they are.
 struct MetadataChange {
     QMap<int, QString> texts = {}; // by MetadataField::code; an empty text removes the value
+    // What people saw in these fields, if the change comes from them. They replace that, and not what a file
+    // has in places from which the field isn't filled.
+    QMap<int, QString> seenTexts = {};
     ListChange keywords = {}; // levels are separated by "|"
     // Undo sets these instead, to reverse exactly what was done to each list of KeywordsAndPaths.
     ListChange plainKeywords = {}, keywordPaths = {};

@@ -13,7 +13,7 @@ struct MetadataField {
     enum class Form {
         Text,
         LocalizedText, // in several languages; only the default one is used
-        FirstOfList, // the first entry of a list; the others are kept
+        FirstOfList, // one entry per line; people may see only the first, and the others are kept
         Date,
         Keywords,
         People,

@@ -59,10 +59,12 @@ TagPlace placeOf(const QString &tag)
 }
 
 // Catalogs store spaces and line breaks differently, and join multiple values as lines.
-bool isSameText(const QStringList &values, const QString &text)
+bool isSameText(const QStringList &a, const QStringList &b)
 {
-    const auto lines = [](QString text) { return text.replace("\r\n", "\n").replace('\r', '\n').trimmed(); };
-    return lines(values.join('\n')) == lines(text);
+    const auto lines = [](const QStringList &texts) {
+        return texts.join('\n').replace("\r\n", "\n").replace('\r', '\n').trimmed();
+    };
+    return lines(a) == lines(b);
 }
 }
 
@@ -147,11 +149,28 @@ IptcEdit::DataSet IptcEdit::dataSet(int number, const QByteArray &value)
     return {number, writer.result() + value, writer.size()};
 }
 
-bool IptcEdit::canEncode(const QByteArray &utf8) const
+// Declares UTF-8 if one of the texts needs it.
+bool IptcEdit::makeRoomFor(const QStringList &texts, qsizetype room)
 {
-    return isAscii(utf8) || std::ranges::any_of(m_dataSets, [](const DataSet &set) {
-        return set.number == encodingNumber && set.value() == QByteArrayView(utf8Mark);
-    });
+    const QByteArray all = texts.join(QString()).toUtf8();
+    const auto fits = [=](const QString &text) { return text.toUtf8().size() <= room; };
+    if (all.isEmpty())
+        return true;
+    if (m_hasOthers || !std::ranges::all_of(texts, fits))
+        return false;
+    const DataSet inUtf8 = dataSet(encodingNumber, utf8Mark);
+    const auto declared = std::ranges::find(m_dataSets, encodingNumber, &DataSet::number);
+    const bool isDeclared = declared != m_dataSets.end();
+    if (isAscii(all) || (isDeclared && declared->bytes == inUtf8.bytes))
+        return true;
+    if (!std::ranges::all_of(m_dataSets, isValidUtf8, &DataSet::value))
+        return false;
+    const auto isBehind = [](const DataSet &set) { return set.number > encodingNumber; };
+    if (isDeclared)
+        *declared = inUtf8;
+    else
+        m_dataSets.insert(std::ranges::find_if(m_dataSets, isBehind), inUtf8);
+    return true;
 }
 
 QStringList IptcEdit::values(const QString &tag) const
@@ -164,23 +183,30 @@ QStringList IptcEdit::values(const QString &tag) const
     return values;
 }
 
-bool IptcEdit::setText(const QString &tag, const QString &text)
+void IptcEdit::removeAll(const QString &tag)
+{
+    m_removals.append('-' + tag + '=');
+    std::erase_if(
+        m_dataSets, [number = placeOf(tag).number](const DataSet &set) { return set.number == number; });
+}
+
+bool IptcEdit::setTexts(const QString &tag, const QStringList &texts)
 {
     const TagPlace place = placeOf(tag);
-    const QByteArray whole = text.toUtf8(), value = cutUtf8(whole, place.room);
-    const auto isOfTag = [&](const DataSet &set) { return set.number == place.number; };
-    const auto first = std::ranges::find_if(m_dataSets, isOfTag);
-    if (first == m_dataSets.end() || isSameText(values(tag), text))
+    QStringList truncated; // by other programs
+    for (const QString &text : texts)
+        truncated.append(QString::fromUtf8(cutUtf8(text.toUtf8(), place.room)));
+    const QStringList old = values(tag);
+    if (old.isEmpty() || isSameText(old, texts) || isSameText(old, truncated))
         return true;
-    if (!canEncode(whole) || (m_hasOthers && !text.isEmpty()))
-        return false;
-    auto others = first;
-    if (text.isEmpty())
-        m_removals.append('-' + tag + '=');
-    else
-        *others++ = dataSet(place.number, value);
-    m_dataSets.erase(std::remove_if(others, m_dataSets.end(), isOfTag), m_dataSets.end());
-    return value == whole;
+    const bool fits = makeRoomFor(texts, place.room);
+    const auto first = std::ranges::find(m_dataSets, place.number, &DataSet::number) - m_dataSets.begin();
+    removeAll(tag);
+    for (qsizetype i = texts.size(); fits && i-- > 0;) {
+        if (!texts[i].isEmpty())
+            m_dataSets.insert(m_dataSets.begin() + first, dataSet(place.number, texts[i].toUtf8()));
+    }
+    return fits;
 }
 
 bool IptcEdit::changeList(const QString &tag, const ListChange &change)
@@ -188,10 +214,10 @@ bool IptcEdit::changeList(const QString &tag, const ListChange &change)
     if (!has(tag) && !change.bringsListBack())
         return true;
     const TagPlace place = placeOf(tag);
-    const auto canAdd = [&](const QString &entry) {
-        const QByteArray value = entry.toUtf8();
-        return !m_hasOthers && value.size() <= place.room && canEncode(value);
-    };
+    if (!makeRoomFor(changedList(change.add, {.remove = values(tag)}), place.room)) {
+        removeAll(tag);
+        return false;
+    }
     QStringList truncated; // by other programs
     for (const QString &entry : change.remove)
         truncated.append(QString::fromUtf8(cutUtf8(entry.toUtf8(), place.room)));
@@ -211,7 +237,7 @@ bool IptcEdit::changeList(const QString &tag, const ListChange &change)
         if (const qsizetype old = placeAmongRemoved(set.text()); old >= 0) {
             m_removals.append('-' + tag + "-=" + exifToolEntities(set.text()));
             const QString name = change.renames ? change.add.value(old) : QString();
-            if (!name.isEmpty() && canAdd(name) && !values(tag).contains(name))
+            if (!name.isEmpty() && !values(tag).contains(name))
                 set = dataSet(place.number, name.toUtf8());
             else
                 m_dataSets.erase(m_dataSets.begin() + i--);
@@ -220,16 +246,13 @@ bool IptcEdit::changeList(const QString &tag, const ListChange &change)
     }
     if (m_hasOthers && !has(tag)) // otherwise, readers would show those of the next block
         m_removals.append('-' + tag + '=');
-    bool holdsAll = !m_hasOthers; // otherwise, readers could add keywords from the other blocks
     for (const QString &entry : change.add) {
-        const bool fits = canAdd(entry);
-        holdsAll = holdsAll && fits;
-        if (fits && !values(tag).contains(entry))
+        if (!values(tag).contains(entry))
             m_dataSets.insert(m_dataSets.begin() + end++, dataSet(place.number, entry.toUtf8()));
     }
     if (!isEmpty() && !m_hasOthers)
         sortEntries(place.number, change.former);
-    return holdsAll;
+    return !m_hasOthers; // otherwise, readers could add keywords from the other blocks
 }
 
 void IptcEdit::sortEntries(int number, const QStringList &order)

@@ -7,13 +7,15 @@
 #include <vector>
 
 // Edits the old IPTC block of a photo, which may have copies of XMP values. Only the edited values change.
-// All others keep their bytes, and the block's encoding stays as declared, or undeclared.
+// All others keep their bytes. A text that isn't ASCII needs a block in UTF-8. Most blocks don't declare
+// their encoding, but get the declaration if everything in them is valid UTF-8.
 //
-// Tags are named as in MetadataField::iptcTwin. Edits return false if IPTC cannot store the whole new text,
-// because it is too long or the block isn't in UTF-8. Other programs must then prefer XMP.
+// Tags are named as in MetadataField::iptcTwin. Edits return false if IPTC can't store a new text, because it
+// is too long or the block isn't in UTF-8. The value is then removed, because some programs, such as gThumb,
+// would prefer an outdated or incomplete text here to the one in XMP.
 //
 // A photo may have several different blocks. exiftool can only write the same bytes to all of them, so such
-// blocks get no new values. Values that people remove are removed from each block with removals().
+// blocks get no new values. Old values are removed from each block with removals().
 class IptcEdit {
 public:
     // TIFF measures the block in units of four bytes and fills the last one with zeros.
@@ -22,8 +24,8 @@ public:
     bool has(const QString &tag) const { return !values(tag).isEmpty(); }
     QStringList values(const QString &tag) const; // as the program's readers show them
 
-    // An empty text removes the value. Missing tags aren't added.
-    bool setText(const QString &tag, const QString &text);
+    // Empty texts remove the value. Missing tags aren't added.
+    bool setTexts(const QString &tag, const QStringList &texts);
     bool changeList(const QString &tag, const ListChange &change);
 
     bool isEmpty() const; // true if nothing has changed
@@ -42,7 +44,8 @@ private:
         QString text() const;
     };
     static DataSet dataSet(int number, const QByteArray &value);
-    bool canEncode(const QByteArray &utf8) const;
+    bool makeRoomFor(const QStringList &texts, qsizetype room);
+    void removeAll(const QString &tag);
     QByteArray allDataSets() const;
     void sortEntries(int number, const QStringList &order);
 

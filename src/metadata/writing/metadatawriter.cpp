@@ -8,6 +8,7 @@
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
+#include "core/text/stringutils.h"
 #include "metadata/client/writingprefs.h"
 #include "metadata/tags/contentname.h"
 #include "metadata/tags/exiftool.h"
@@ -120,7 +121,8 @@ private:
     ListChange changeOf(const QString &list, ListChange usual, bool isShown) const;
     void editWindowsKeywords(const ListChange &words);
     void setText(XmpEdit &xmp, const MetadataField &field, const QString &text);
-    void setIptc(const char *tag, const QString &text);
+    void setCreators(XmpEdit &xmp, const MetadataField &field, const QStringList &seen, const QString &text);
+    void setIptc(const char *tag, const QStringList &texts);
     void editPeopleAndContacts(XmpEdit &xmp);
     const XmpMeta &shownXmp(bool (*hasValue)(const XmpMeta &)) const;
     QStringList listAfterwards(const QStringList &edited, const QString &iptcTwin) const;
@@ -379,8 +381,8 @@ void MetadataEdit::setDateCreated(const QDateTime &date, XmpEdit &xmp)
     const QString formerTime = m_iptc->values(iptcTimeTag).value(0);
     const QString formerEnd = m_change.dateCreated ? QString() : afterSeconds(xmp.text(field));
     xmp.setText(field, withEnd("yyyy-MM-ddTHH:mm:ss", formerEnd));
-    setIptc(field.iptcTwin, date.toString("yyyyMMdd"));
-    setIptc(iptcTimeTag, withEnd("HHmmss", formerTime.mid(upToSeconds)));
+    setIptc(field.iptcTwin, {date.toString("yyyyMMdd")});
+    setIptc(iptcTimeTag, {withEnd("HHmmss", formerTime.mid(upToSeconds))});
 }
 
 static constexpr char windowsKeywordsTag[] = "IFD0:XPKeywords";
@@ -504,7 +506,8 @@ void MetadataEdit::editPeopleAndContacts(XmpEdit &xmp)
     });
     const QStringList inXmp = xmpGetPersonsList(source, XmpListSize::Whole), contacts = m_iptc->values(twin);
     const QStringList shown = inXmp.isEmpty() ? contacts : inXmp;
-    const QStringList people = editedList(shown, m_change.people);
+    const ListChange change = m_change.people.forList(shown, Qt::CaseInsensitive);
+    const QStringList people = editedList(shown, change);
     const auto without = [](const QStringList &list, const QStringList &others) {
         return editedList(list, {.remove = others});
     };
@@ -514,7 +517,7 @@ void MetadataEdit::editPeopleAndContacts(XmpEdit &xmp)
         m_iptc->changeList(twin,
             changeOf(twin, {.add = without(people, contacts), .remove = without(contacts, people)},
                 inXmp.isEmpty()));
-    editPeople(m_meta, shown, m_change.people, m_change.listsInFile.value(facesTag).former, xmp);
+    editPeople(m_meta, shown, change, m_change.listsInFile.value(facesTag).former, xmp);
     m_written.formerPeople = shown;
     m_written.people = listAfterwards(people, twin);
 }
@@ -554,12 +557,18 @@ void MetadataEdit::editLists(XmpEdit &xmp)
 
 void MetadataEdit::setText(XmpEdit &xmp, const MetadataField &field, const QString &text)
 {
-    // If XMP has no value, the toolkit and the readers use the one in IPTC or EXIF.
+    // If XMP has no value, the toolkit and the readers use the one in IPTC.
     QString old = xmp.text(field);
     if (old.isEmpty() && field.iptcTwin)
         old = m_iptc->values(field.iptcTwin).value(0);
-    if (old.isEmpty() && field.exifTwin)
-        old = m_file.value(field.exifTwin);
+    // The toolkit uses a text in EXIF only if the file has XMP. So unless people saw that text in this field,
+    // it isn't what they replace.
+    const QString inExif = field.exifTwin ? m_file.value(field.exifTwin) : QString();
+    if (old.isEmpty()
+        && (text.isEmpty() || m_change.seenTexts.value(field.code).simplified() == inExif.simplified()))
+        old = inExif;
+    if (field.form == MetadataField::Form::FirstOfList)
+        return setCreators(xmp, field, componentLines(m_change.seenTexts.value(field.code, old)), text);
     m_written.formerTexts.insert(field.code, old);
     if (field.code == IptcText::Caption && isQuickTimeFile(m_path)
         && Prefs::writeMOVCaptionForApplePhotos.get()) {
@@ -569,7 +578,7 @@ void MetadataEdit::setText(XmpEdit &xmp, const MetadataField &field, const QStri
     }
     xmp.setText(field, text);
     if (field.iptcTwin)
-        setIptc(field.iptcTwin, text);
+        setIptc(field.iptcTwin, {text});
     if (old.trimmed().isEmpty() || text == old)
         return;
     editXmpCopiesOfText(field, old, text, m_meta, xmp);
@@ -577,9 +586,28 @@ void MetadataEdit::setText(XmpEdit &xmp, const MetadataField &field, const QStri
         editExifCopiesOfText(field, old, text, m_file, m_tags);
 }
 
-void MetadataEdit::setIptc(const char *tag, const QString &text)
+// Each line is one creator. The new ones take the place of those that people saw, and the others stay.
+void MetadataEdit::setCreators(
+    XmpEdit &xmp, const MetadataField &field, const QStringList &seen, const QString &text)
 {
-    if (m_place.isInside() && !m_iptc->setText(tag, text))
+    const auto edited = [&](const QStringList &creators) {
+        return changedList(componentLines(text) + changedList(creators, {.remove = seen}), {});
+    };
+    const QStringList inXmp = m_meta.items(XmpSchema::dc, "creator"), now = edited(inXmp);
+    m_written.formerTexts.insert(field.code, seen.join('\n'));
+    xmp.setList(XmpSchema::dc, "creator", now);
+    setIptc(field.iptcTwin, now);
+    constexpr char separator[] = "; "; // in EXIF, all creators are in one text
+    const QStringList inExif = m_file.value(field.exifTwin).split(separator, Qt::SkipEmptyParts);
+    const bool isCopy = !seen.isEmpty() && changedList(seen, {.remove = inExif}).isEmpty();
+    const QString artist = edited(inExif).join(separator);
+    if (m_place.isInside() && isCopy)
+        m_tags.set(field.exifTwin, artist.isEmpty() ? QStringList() : QStringList{artist});
+}
+
+void MetadataEdit::setIptc(const char *tag, const QStringList &texts)
+{
+    if (m_place.isInside() && !m_iptc->setTexts(tag, texts))
         m_isOnlyInXmp = true;
 }
 

@@ -34,8 +34,9 @@ QString inForm(CopyForm form, const QString &text)
     return form == CopyForm::Percent ? percentOfStars.value(text.toInt()) : text;
 }
 
-bool isCopy(const QString &found, const QString &text)
+bool isCopy(QString found, const QString &text)
 {
+    found.remove(QChar()); // gThumb ends texts with a zero
     return !found.isEmpty() && found.simplified() == text.simplified();
 }
 }

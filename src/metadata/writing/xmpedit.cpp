@@ -103,13 +103,6 @@ void XmpEdit::setText(const MetadataField &field, const QString &value)
     const auto &[_, schema, path] = fieldInXmp(field);
     if (field.form == MetadataField::Form::LocalizedText) {
         setLocalized(schema, path, field.exifToolTag, text);
-    } else if (field.form == MetadataField::Form::FirstOfList) {
-        QStringList items = m_meta.items(schema, path);
-        if (!items.isEmpty())
-            items.removeFirst();
-        if (!text.isEmpty())
-            items.prepend(text);
-        setList(schema, path, items);
     } else {
         setPlainText(schema, path, field.exifToolTag, text);
         if (field.form == MetadataField::Form::Date && !m_changes.empty() && m_changes.back().path == path)

@@ -14,7 +14,7 @@ public:
     XmpEdit(XmpMeta &meta, Emptied emptied);
 
     QString text(const MetadataField &field) const; // for fields with a single value
-    void setText(const MetadataField &field, const QString &text);
+    void setText(const MetadataField &field, const QString &text); // not for Form::FirstOfList
     void setList(const char *schema, const char *name, const QStringList &items);
     // For XMP properties that aren't fields of the program.
     void setValue(const char *schema, const char *name, const QString &text);

@@ -30,7 +30,8 @@ std::vector<Edit> editsOfAllFields()
     const QDateTime date({2021, 6, 1}, {10, 20, 30}, Qt::UTC);
     std::vector<Edit> edits;
     for (const MetadataField &field : metadataFields()) {
-        const QStringList tags = {field.exifToolTag, field.iptcTwin, field.exifTwin};
+        const QStringList tags = {
+            field.exifToolTag, field.iptcTwin, field.exifTwin, "IPTC:CodedCharacterSet"};
         const bool isText =
             field.form == Form::Text || field.form == Form::LocalizedText || field.form == Form::FirstOfList;
         if (isText) {
@@ -73,7 +74,9 @@ Values valuesIn(const QString &path)
     static const QRegularExpression numbering(":Copy\\d+");
     Values values;
     for (const QString &file : {path, path + ".xmp"}) {
-        const QByteArray json = ExifTool::singleton().ask({"-j", "-a", "-u", "-G1:4", "-b"}, file).output;
+        // This charset is for IPTC that doesn't declare one.
+        const QStringList question = {"-j", "-a", "-u", "-G1:4", "-b", "-charset", "iptc=UTF8"};
+        const QByteArray json = ExifTool::singleton().ask(question, file).output;
         const QJsonObject tags = QJsonDocument::fromJson(json).array().at(0).toObject();
         for (auto tag = tags.begin(); tag != tags.end(); ++tag) {
             const auto value = QString::fromUtf8(QJsonDocument(QJsonArray{*tag}).toJson());
@@ -91,6 +94,18 @@ bool mayChange(const QString &tag)
     static const QRegularExpression names(
         "^(SourceFile|System:.*|ExifTool:.*|Composite:.*|.*(Offset|Offsets|Start|Pointer|IPTCDigest))$");
     return names.match(tag).hasMatch();
+}
+
+// People replace a text in EXIF only if it is a copy of the one in the field.
+QStringList placesOf(const Edit &edit, const Values &before)
+{
+    const auto isInExif = [](const QString &tag) { return tag.startsWith("IFD0:"); };
+    const bool isCopy = std::ranges::any_of(
+        edit.tags, [&](const QString &tag) { return !isInExif(tag) && before.contains(tag); });
+    QStringList places = edit.tags;
+    if (!edit.change.texts.isEmpty() && !isCopy)
+        places.removeIf(isInExif);
+    return places;
 }
 
 // Valid EXIF needs these.
@@ -117,6 +132,15 @@ std::vector<std::string> otherChanges(const Values &before, const Values &after,
     return changes;
 }
 
+// Only where most programs look for IPTC, which "-fast2" does, too.
+bool hasOtherTextInIptc(const QString &path, const MetadataField &field, const QString &text)
+{
+    const QStringList question = {"-b", "-fast2", '-' + QString(field.iptcTwin)};
+    const QByteArray inIptc =
+        field.iptcTwin ? ExifTool::singleton().ask(question, path).output : QByteArray();
+    return !inIptc.isEmpty() && inIptc.split('\n').first() != text.toUtf8();
+}
+
 class KeptValuesTest : public testing::Test {
 protected:
     void expectNothingElseChanges(const QString &file, const Values &before, const std::vector<Edit> &edits)
@@ -127,13 +151,16 @@ protected:
         QStringList tags;
         for (const Edit &edit : edits) {
             EXPECT_EQ(writeMetadata(copy, edit.change).error, 0) << qPrintable(file) << ": " << edit.name;
-            tags += edit.tags;
+            tags += placesOf(edit, before);
         }
         EXPECT_THAT(otherChanges(before, valuesIn(copy), tags), testing::IsEmpty())
             << qPrintable(file) << ": " << edits.front().name;
-        for (const auto &[code, text] : edits.back().change.texts.asKeyValueRange())
-            EXPECT_EQ(Cataloged(copy).text(*metadataField(code)), text)
+        for (const auto &[code, text] : edits.back().change.texts.asKeyValueRange()) {
+            const MetadataField &field = *metadataField(code);
+            EXPECT_EQ(Cataloged(copy).text(field), text) << qPrintable(file) << ": " << edits.back().name;
+            EXPECT_FALSE(!QFile::exists(copy + ".xmp") && hasOtherTextInIptc(copy, field, text))
                 << qPrintable(file) << ": " << edits.back().name;
+        }
         QFile::remove(copy);
     }
     // Sets each field separately, then ten of them in a row.
@@ -200,6 +227,30 @@ TEST_F(KeptValuesTest, OfSyntheticFiles)
         files.append(path);
     }
     writeFile(files.last() + ".xmp", packet);
+    editAll(files);
+}
+
+// As cameras and older programs write them.
+TEST_F(KeptValuesTest, OfFilesWithoutXmp)
+{
+    const QStringList exif = {"-IFD0:ImageDescription=Camera", "-IFD0:Artist=Ann", "-IFD0:Copyright=Mine"};
+    const QString name = "Zoë";
+    QStringList files;
+    const auto add = [&](const QString &file, const QStringList &tags) {
+        files << m_folder.filePath(file);
+        writeFile(files.last(), savedAs(quarteredPicture(16, 12), QFileInfo(file).suffix().toLatin1()));
+        setTags(files.last(), tags);
+    };
+    for (const char *file : {"exif.jpg", "exif.png", "exif.tif"})
+        add(file, exif);
+    for (const QString encoding : {"UTF8", "Latin"}) {
+        QStringList tags = {"-charset", "iptc=" + encoding};
+        for (const MetadataField &field : metadataFields()) {
+            if (field.iptcTwin && field.form != MetadataField::Form::Date)
+                tags << '-' + QString(field.iptcTwin) + '=' + name;
+        }
+        add(encoding + ".jpg", tags);
+    }
     editAll(files);
 }
 

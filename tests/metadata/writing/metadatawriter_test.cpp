@@ -61,7 +61,9 @@ TEST_F(MetadataWriterTest, WritesEveryTextSoThatItCanBeReadBack)
         for (const MetadataField &field : metadataFields()) {
             if (!isPlainText(field))
                 continue;
-            change.texts.insert(field.code, QString("%1 日本\n%$@&<").arg(field.code));
+            const bool isOneLine = field.form == MetadataField::Form::FirstOfList;
+            change.texts.insert(
+                field.code, QString("%1 日本%2%$@&<").arg(field.code).arg(isOneLine ? ' ' : '\n'));
             removal.texts.insert(field.code, QString());
         }
         const MetadataWritten written = writeMetadata(path, change);
@@ -259,7 +261,7 @@ TEST_F(MetadataWriterTest, UpdatesOldIptcAndKeepsTheRest)
     const auto valueOf = [&](const char *tag) {
         return QString::fromUtf8(ExifTool::singleton().value(path, tag)).toStdString();
     };
-    EXPECT_EQ(valueOf("IPTC:By-line"), "Zoë") << "it doesn't have these letters";
+    EXPECT_EQ(valueOf("IPTC:By-line"), "") << "it doesn't have these letters";
     EXPECT_EQ(valueOf("IPTC:ObjectName"), "New");
     EXPECT_EQ(valueOf("IPTC:City"), "Zürich");
     EXPECT_EQ(valueOf("IFD0:Artist"), "日本");
@@ -273,11 +275,52 @@ TEST_F(MetadataWriterTest, UpdatesOldIptcAndKeepsTheRest)
     EXPECT_EQ(valueOf("XMP-dc:Title-de-DE"), "Alt");
 }
 
+TEST_F(MetadataWriterTest, EachLineIsACreator)
+{
+    static constexpr struct {
+        const char *inXmp, *inIptc, *inExif;
+        const char *shown, *text;
+        const char *inXmpAfterwards, *inIptcAfterwards, *inExifAfterwards;
+    } table[] = {
+        {"Ann Lee|Bob", "Ann Lee|Bob", "Ann Lee; Bob", "Ann Lee|Bob", "Ann Lee|Bob", "Ann Lee|Bob",
+            "Ann Lee|Bob", "Ann Lee; Bob"},
+        {"Ann|Bob", "Ann|Bob", "Ann; Bob", "Ann|Bob", "Lee, Cid", "Lee, Cid", "Lee, Cid", "Lee, Cid"},
+        {"Ann|Bob", "", "Ann; Bob", "Ann", "Cid|Dan", "Cid|Dan|Bob", "", "Cid; Dan; Bob"},
+        {"", "Ann|Bob", "Zoe", "Ann|Bob", "Cid|Bob", "Cid|Bob", "Cid|Bob", "Zoe"},
+        {"", "", "Camera", "", "Ann|Bob", "Ann|Bob", "", "Camera"},
+    };
+    const auto lines = [](const char *names) { return QString(names).replace('|', '\n'); };
+    for (const auto &row : table) {
+        QStringList tags = {QString("-IFD0:Artist=") + row.inExif};
+        for (const QString &name : lines(row.inXmp).split('\n'))
+            tags << "-XMP-dc:Creator=" + name;
+        for (const QString &name : lines(row.inIptc).split('\n'))
+            tags << "-IPTC:By-line=" + name;
+        const QString path = picture("a.jpg", tags);
+        EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Byline].replace('\r', '\n'), lines(row.shown));
+        const MetadataChange change = {.texts = {{IptcText::Byline, lines(row.text)}},
+            .seenTexts = {{IptcText::Byline, lines(row.shown)}}};
+        const MetadataWritten written = writeMetadata(path, change);
+        ASSERT_EQ(written.error, 0);
+        EXPECT_EQ(written.wroteFile, QString(row.text) != row.shown);
+        const auto inFile = [&](const char *tag) { return QString(ExifTool::singleton().value(path, tag)); };
+        EXPECT_EQ(inFile("XMP-dc:Creator"), lines(row.inXmpAfterwards));
+        EXPECT_EQ(inFile("IPTC:By-line"), lines(row.inIptcAfterwards));
+        EXPECT_EQ(inFile("IFD0:Artist"), row.inExifAfterwards);
+    }
+}
+
 TEST_F(MetadataWriterTest, CanEmptyValuesThatOnlyExifHas)
 {
     const QString path = picture("a.jpg",
         {"-IFD0:ImageDescription=Old", "-IFD0:Artist=Old", "-IFD0:Copyright=Old", "-XMP-dc:Title=Title"});
     EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Caption], "Old");
+    const MetadataChange change = {
+        .texts = {{IptcText::Caption, "New"}}, .seenTexts = {{IptcText::Caption, "Old"}}};
+    ASSERT_EQ(writeMetadata(path, change).error, 0);
+    EXPECT_EQ(ExifTool::singleton().value(path, "IFD0:ImageDescription"), "New");
+    setTags(path, {"-IFD0:ImageDescription=Old", "-XMP-dc:Description="});
+
     MetadataChange removal;
     for (const int code : {IptcText::Caption, IptcText::Byline, IptcText::CopyrightNotice})
         removal.texts.insert(code, QString());
@@ -631,7 +674,7 @@ TEST_F(MetadataWriterTest, EvenSmallChangesAreWritten)
     EXPECT_NEAR(exifGetGPSValues(Cataloged(path).exif.encode())->longitude, besides.longitude, 1e-5);
     ASSERT_EQ(writeMetadata(path, {.texts = {{IptcText::City, town}}}).error, 0);
     EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::City], town);
-    EXPECT_EQ(QString::fromUtf8(tool.value(path, "IPTC:City")), town.first(10)) << "only what fits";
+    EXPECT_EQ(tool.value(path, "IPTC:City"), "") << "it is too long for IPTC";
     EXPECT_FALSE(writeMetadata(path, {.texts = {{IptcText::City, town}}}).wroteFile);
 }
 

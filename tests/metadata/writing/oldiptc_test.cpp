@@ -88,30 +88,50 @@ TEST_F(OldIptcTest, DisappearsWithItsLastValue)
     EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords], "");
 }
 
-// Programs then prefer XMP, because the digest stored with the IPTC says that XMP is up to date. So do our
-// readers.
-TEST_F(OldIptcTest, LettersThatIptcCannotStoreGoOnlyIntoXmp)
+// gThumb and Photoshop 7 to CS3 don't declare the encoding of IPTC. Some programs prefer it to XMP, so no
+// outdated text may remain there.
+TEST_F(OldIptcTest, ABlockWithoutADeclaredEncodingGetsOneOrLosesOldTexts)
 {
-    for (const char *digest : {"-Photoshop:IPTCDigest=", "-Photoshop:IPTCDigest=new",
-             "-Photoshop:IPTCDigest=00112233445566778899aabbccddeeff"}) {
-        QStringList tags = {"-charset", "iptc=Cyrillic", digest};
-        MetadataChange change;
-        for (const MetadataField &field : metadataFields()) {
-            const bool isText = field.iptcTwin && iptcFullData().text(field.code)
-                && field.form != MetadataField::Form::Keywords && field.form != MetadataField::Form::People;
-            if (!isText)
-                continue;
-            tags += {QString("-%1=Москва").arg(field.iptcTwin), QString("-%1=Old").arg(field.exifToolTag)};
-            change.texts.insert(field.code, "東京");
+    static constexpr struct {
+        const char *encoding, *old;
+        bool canBeUtf8;
+    } table[] = {{"Latin", "Ascii", true}, {"UTF8", "Москва", true}, {"Cyrillic", "Москва", false}};
+    for (const auto &[encoding, old, canBeUtf8] : table) {
+        for (const char *digest : {"-Photoshop:IPTCDigest=", "-Photoshop:IPTCDigest=new",
+                 "-Photoshop:IPTCDigest=00112233445566778899aabbccddeeff"}) {
+            SCOPED_TRACE(testing::Message() << encoding << digest);
+            QStringList tags = {"-charset", QString("iptc=") + encoding, digest,
+                QString("-IPTC:EditStatus=") + old, QString("-IPTC:Keywords=") + old};
+            MetadataChange change{.keywords = {.add = {"東京"}}};
+            for (const MetadataField &field : metadataFields()) {
+                const bool isText = field.iptcTwin && iptcFullData().text(field.code)
+                    && field.form != MetadataField::Form::Keywords
+                    && field.form != MetadataField::Form::People;
+                if (!isText)
+                    continue;
+                tags +=
+                    {QString("-%1=%2").arg(field.iptcTwin, old), QString("-%1=Old").arg(field.exifToolTag)};
+                change.texts.insert(field.code, "東京");
+            }
+            const QString path = photo(tags);
+            ASSERT_EQ(writeMetadata(path, change).error, 0);
+            const auto inIptc = [&](const char *tag) {
+                const QStringList question = {"-charset", QString("iptc=") + encoding, "-s3", tag};
+                return QString::fromUtf8(ExifTool::singleton().ask(question, path).output).trimmed();
+            };
+            EXPECT_EQ(inIptc("-IPTC:EditStatus"), old) << "which wasn't edited";
+            EXPECT_EQ(inIptc("-IPTC:Keywords"), canBeUtf8 ? old + QString(", 東京") : "");
+            if (!canBeUtf8) {
+                EXPECT_EQ(
+                    value(path, "Photoshop:IPTCDigest"), IptcEdit::digestOf(value(path, "IPTC")).toLatin1());
+            }
+            for (const int code : change.texts.keys()) {
+                const MetadataField &field = *metadataField(code);
+                EXPECT_EQ(inIptc(qPrintable('-' + QString(field.iptcTwin))), canBeUtf8 ? "東京" : "");
+                EXPECT_EQ(Cataloged(path).text(field), "東京") << code;
+            }
+            EXPECT_FALSE(writeMetadata(path, change).wroteFile) << "again";
         }
-        const QString path = photo(tags);
-        const QByteArray before = value(path, "IPTC");
-        ASSERT_EQ(writeMetadata(path, change).error, 0);
-        EXPECT_TRUE(value(path, "IPTC") == before);
-        EXPECT_EQ(value(path, "Photoshop:IPTCDigest"), IptcEdit::digestOf(before).toLatin1());
-        for (const int code : change.texts.keys())
-            EXPECT_EQ(Cataloged(path).text(*metadataField(code)), "東京") << digest << code;
-        EXPECT_FALSE(writeMetadata(path, change).wroteFile) << "again";
     }
 }
 
@@ -128,7 +148,8 @@ TEST_F(OldIptcTest, EachKeywordListKeepsItsOwnWords)
     } table[] = {
         {"old1 old2", "other", "new", "", "old1 old2 new", "other new", "other new"},
         {"old1 old2", "", "new", "", "old1 old2 new", "", "old1 old2 new"},
-        {"old1 old2", "", "日本", "", "old1 old2", "old1 old2 日本", "old1 old2 日本"},
+        {"old1 old2", "", "日本", "", "old1 old2 日本", "old1 old2 日本", "old1 old2 日本"},
+        {"old1 Москва", "other", "日本", "", "", "other 日本", "other 日本"},
         {"old1 Москва", "", "new", "old1", "Москва new", "", "Ìîñêâà new"},
         {"old1 old2", "old2 other", "", "old2", "old1", "other", "other"},
         {"old1 old2", "other", "", "other", "old1 old2", "", "old1 old2"},
@@ -199,10 +220,13 @@ TEST_F(OldIptcTest, DifferentBlocksKeepTheirOwnValues)
         };
         const QByteArray before = blocks();
         ASSERT_TRUE(before.contains("Dome") && before.contains("Fjord"));
+        QByteArray left = before;
+        for (const char *gone : {"one\n", "two\n", "Rome\n", "Oslo\n"})
+            left.replace(gone, "");
 
         const MetadataChange change = {.texts = {{IptcText::City, "Paris"}}, .keywords = {.add = {"new"}}};
         ASSERT_EQ(writeMetadata(path, change).error, 0);
-        EXPECT_EQ(blocks(), before);
+        EXPECT_EQ(blocks(), left);
         EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::City], "Paris");
         EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords], "one\rnew");
         EXPECT_FALSE(writeMetadata(path, change).wroteFile) << "again";
@@ -214,9 +238,6 @@ TEST_F(OldIptcTest, DifferentBlocksKeepTheirOwnValues)
         ASSERT_EQ(removed.error, 0);
         EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::City], "");
         EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords], "");
-        QByteArray left = before;
-        for (const char *gone : {"one\n", "two\n", "Rome\n", "Oslo\n"})
-            left.replace(gone, "");
         EXPECT_EQ(blocks(), left);
 
         const TakenBack taken = {std::make_shared<MetadataChange>(removal), removed.formerFiles};

@@ -494,6 +494,44 @@ TEST_F(Undoing, AlsoChangesHierarchicalKeywordsThatAnotherProgramHasAddedSince)
     }
 }
 
+TEST_F(Undoing, ARenameIsOnlyForFilesThatStillHaveTheOldName)
+{
+    const QString photo = bench.path("a.jpg");
+    bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    const auto edit = [&](const QString &word) {
+        const QStringList tags = {"-overwrite_original", "-XMP-iptcExt:PersonInImage=" + word,
+            "-XMP-dc:Subject=" + word, "-XMP-lr:HierarchicalSubject=" + word};
+        ASSERT_EQ(ExifTool::singleton().ask(tags, photo).status, 0);
+        ASSERT_EQ(KVFileManager::writeFinderTags({word}, photo), 0);
+    };
+    const auto expectEverywhere = [&](const char *word) {
+        const ItemRef item = items().first();
+        EXPECT_EQ(item->xmpPersonsArray(), QStringList(word));
+        EXPECT_EQ(item->xmpMixedKeywordsForDisplay(), QStringList(word));
+        EXPECT_EQ(item->finderTags(), QStringList(word));
+        EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-iptcExt:PersonInImage"), word);
+        EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-dc:Subject"), word);
+        EXPECT_EQ(feCopyItemTags(photo, false), word);
+    };
+    const ListChange rename = {.add = {"Konrad"}, .remove = {"Kurt"}, .renames = true};
+    const ItemChange everywhere = {{.keywords = rename, .people = rename}, rename};
+    edit("Kurt");
+    catalog = bench.catalog();
+    edit("Kurt Weil");
+    ASSERT_TRUE(change(everywhere));
+    expectEverywhere("Kurt Weil");
+    undo();
+    expectEverywhere("Kurt Weil");
+
+    edit("Kurt");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    ASSERT_TRUE(change(everywhere));
+    expectEverywhere("Konrad");
+    undo();
+    expectEverywhere("Kurt");
+    EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
 TEST_F(Undoing, KeepsTagsThatAnotherProgramHasAdded)
 {
     bench.write("a.jpg", "x");

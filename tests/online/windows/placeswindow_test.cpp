@@ -234,6 +234,34 @@ TEST_F(PlacesWindow, RenamesInTheListInCatalogsOrInFiles)
     EXPECT_EQ(disk.timesAskedFor, 0);
 }
 
+TEST_F(PlacesWindow, RenamesOnlyThePlaceWithTheSameLargerPlaces)
+{
+    const TavOnePlace prague = {"Old Town", "Prague", "", "Czechia"},
+                      nice = {"Old Town", "Nice", "", "France"};
+    const TavOnePlace texas = {"", "Paris", "Texas", "USA"}, france = {"", "Paris", "", "France"};
+    setPlaces({prague, nice, texas, france});
+    give("a.jpg", prague);
+    give("b.jpg", nice);
+    give("c.jpg", texas);
+    tool->writes.clear();
+
+    renameTo("Staré Město", "In the list, in catalogs and in files");
+    renamePlace(prague, &TavOnePlace::location);
+    EXPECT_THAT(stored(&TavOnePlace::location), ElementsAre("Staré Město", "Old Town", "", ""));
+    EXPECT_EQ(placeOfItem(*disk.at("a.jpg")).location, "Staré Město");
+    EXPECT_THAT(written(), ElementsAre("a.jpg"));
+
+    renameTo("Lutetia", "In the list and in catalogs");
+    renamePlace(france, &TavOnePlace::city);
+    EXPECT_THAT(stored(), ElementsAre("Prague", "Nice", "Paris", "Lutetia"));
+    EXPECT_EQ(cityOf("c.jpg"), "Paris");
+
+    renameTo("République", "In the list and in catalogs");
+    renamePlace(france, &TavOnePlace::country);
+    EXPECT_THAT(stored(&TavOnePlace::country), ElementsAre("Czechia", "République", "USA", "République"));
+    EXPECT_EQ(placeOfItem(*disk.at("b.jpg")).country, "République");
+}
+
 TEST_F(PlacesWindow, SetsThePlaceOfExactlyThePhotosWithinTheDistance)
 {
     inNextDialog([](const QWidget &panel) {

@@ -56,32 +56,63 @@ private:
     QComboBox *m_where;
 };
 
-bool renameInList(PlaceName name, const QString &from, const QString &to)
+// One of the texts of a place. Many cities have an "Old Town", so it is the same only if the larger places
+// are the same, too.
+class NamedPlace {
+public:
+    NamedPlace(const TavOnePlace &place, PlaceName name)
+        : m_place(place)
+        , m_text(std::ranges::find(placeTexts, name, &PlaceText::name))
+    {
+    }
+    const PlaceText &text() const { return *m_text; }
+    QString name() const { return m_place.*m_text->name; }
+    bool isIn(const TavOnePlace &other) const
+    {
+        return isSame([&](const PlaceText &text) { return other.*text.name; });
+    }
+    bool isIn(QByteArrayView iptc) const
+    {
+        return isSame([&](const PlaceText &text) {
+            QString name;
+            return iptcGetText(iptc, text.ofItem, &name) == 0 ? name : QString();
+        });
+    }
+
+private:
+    bool isSame(const auto &textOfOther) const
+    {
+        return std::all_of(m_text, std::end(placeTexts),
+            [&](const PlaceText &text) { return textOfOther(text) == m_place.*text.name; });
+    }
+
+    const TavOnePlace m_place;
+    const PlaceText *const m_text;
+};
+
+bool renameInList(const NamedPlace &renamed, const QString &to)
 {
     const Result error = TavPlacesEngine::singleton().change([&](TavPlacesEngine::Places &places) {
         bool hasChanged = false;
         for (TavOnePlace &place : places) {
-            if (place.*name == from) {
-                place.*name = to;
+            if (renamed.isIn(place)) {
+                place.*renamed.text().name = to;
                 hasChanged = true;
             }
         }
         return hasChanged;
     });
     if (error)
-        ioErrorNameRef(Text::ToChangePlaces, error, from);
+        ioErrorNameRef(Text::ToChangePlaces, error, renamed.name());
     return !error;
 }
 
 // Doesn't ask people for media. Items whose files are offline stay unchanged, and are counted.
-void bulkRenamePlace(IptcText::Code code, const QString &from, const QString &to, ChangeWhere where)
+void bulkRenamePlace(const NamedPlace &renamed, const QString &to, ChangeWhere where)
 {
-    const auto hasName = [&](const QByteArrayView &iptc) {
-        QString name;
-        return iptcGetText(iptc, code, &name) == 0 && name == from;
-    };
+    const auto hasPlace = [&](const QByteArrayView &iptc) { return renamed.isIn(iptc); };
     std::optional<ItemList> items =
-        findItems({Text::RenamingPlaces, Text::ToRenamePlace, {{ItemField::Iptc, hasName}}});
+        findItems({Text::RenamingPlaces, Text::ToRenamePlace, {{ItemField::Iptc, hasPlace}}});
     if (!items)
         return;
     const qsizetype away = where == ChangeWhere::CatalogOnly
@@ -90,17 +121,17 @@ void bulkRenamePlace(IptcText::Code code, const QString &from, const QString &to
     const bool isDone = items->isEmpty()
         || changeItems(*items, {Text::RenamingPlaces, Text::ToRenamePlace, where}, [&](const VextalItem &) {
                ItemChange change;
-               change.texts.insert(code, to);
+               change.texts.insert(renamed.text().ofItem, to);
                return change;
            });
     if (!isDone)
         return;
-    const QString renamed =
+    const QString changed =
         items->size() == 1 ? Text::RenamedInOneItem() : Text::RenamedInItems(int(items->size()));
     const QString kept = away == 0 ? QString()
         : away == 1                ? Text::OneItemKeepsPlace()
                                    : Text::ItemsKeepPlace(int(away));
-    displayMessageAndInformation(renamed, kept);
+    displayMessageAndInformation(changed, kept);
 }
 }
 
@@ -108,12 +139,12 @@ void renamePlace(const TavOnePlace &place, PlaceName name)
 {
     constexpr TextTaking<1> questions[] = {
         Text::RenameLocation, Text::RenameCity, Text::RenameState, Text::RenameCountry};
-    const PlaceText *text = std::ranges::find(placeTexts, name, &PlaceText::name);
-    const QString from = place.*name;
-    RenamePanel panel(questions[text - placeTexts](onOneLine(from)), from);
-    if (panel.exec() != QDialog::Accepted || panel.name() == from || !renameInList(name, from, panel.name()))
+    const NamedPlace renamed(place, name);
+    const QString from = renamed.name();
+    RenamePanel panel(questions[&renamed.text() - placeTexts](onOneLine(from)), from);
+    if (panel.exec() != QDialog::Accepted || panel.name() == from || !renameInList(renamed, panel.name()))
         return;
     if (panel.where() != RenameWhere::ListOnly)
-        bulkRenamePlace(text->ofItem, from, panel.name(),
+        bulkRenamePlace(renamed, panel.name(),
             panel.where() == RenameWhere::Catalogs ? ChangeWhere::CatalogOnly : ChangeWhere::FileAndCatalog);
 }
