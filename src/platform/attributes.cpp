@@ -78,14 +78,15 @@ int setModificationDate(const QByteArray &path, qint64 nanoseconds)
     return ::utimensat(AT_FDCWD, path.constData(), dates, AT_SYMLINK_NOFOLLOW) == 0 ? 0 : errno;
 }
 
-static int copyAttributes(const QByteArray &from, int to)
+static int copyAttributes(const QByteArray &from, int to, const QByteArray &beginning)
 {
     const auto names =
         fetch([&](char *data, size_t size) { return ::llistxattr(from.constData(), data, size); });
     if (!names)
         return 0; // the file system doesn't support attributes
     for (const QByteArray &name : names->split('\0')) {
-        const auto value = name.isEmpty() ? std::nullopt : readAttribute(from, name);
+        const bool isWanted = !name.isEmpty() && name.startsWith(beginning);
+        const auto value = isWanted ? readAttribute(from, name) : std::nullopt;
         // We may not have permission to write the system's attributes, but people's own ones must not get
         // lost.
         if (value && ::fsetxattr(to, name.constData(), value->constData(), value->size(), 0) != 0
@@ -95,7 +96,8 @@ static int copyAttributes(const QByteArray &from, int to)
     return 0;
 }
 
-int copyRights(const QByteArray &from, int to)
+static int copyRights(
+    const QByteArray &from, int to, const QByteArray &attributes, mode_t never, mode_t always)
 {
     struct stat old;
     if (::lstat(from.constData(), &old) != 0)
@@ -106,9 +108,21 @@ int copyRights(const QByteArray &from, int to)
         // everybody.
         mode = (mode & ~070u) | ((mode & 07) << 3);
     }
-    if (const int error = copyAttributes(from, to))
+    ::fremovexattr(to, "system.posix_acl_access"); // new files get one from some folders
+    if (const int error = copyAttributes(from, to, attributes))
         return error;
     // Some file systems don't store permissions.
-    return ::fchmod(to, mode) == 0 || errno == EPERM || errno == EOPNOTSUPP ? 0 : errno;
+    return ::fchmod(to, (mode & ~never) | always) == 0 || errno == EPERM || errno == EOPNOTSUPP ? 0 : errno;
+}
+
+int copyRights(const QByteArray &from, int to)
+{
+    return copyRights(from, to, {}, 0, 0);
+}
+
+int copyReaders(const QByteArray &from, int to)
+{
+    constexpr mode_t runs = 0111, ownerReadsAndWrites = 0600;
+    return copyRights(from, to, "system.", runs, ownerReadsAndWrites);
 }
 }

@@ -19,6 +19,9 @@ std::optional<qint64> storedCreationDate(const QByteArray &path, bool followLink
 
 // Copies mode, owner, group and extended attributes to a new file that will replace the old one.
 [[nodiscard]] int copyRights(const QByteArray &from, int to);
+// For a new file that belongs to another one, such as a sidecar: the same people can read it, and its owner
+// can write to it.
+[[nodiscard]] int copyReaders(const QByteArray &from, int to);
 
 // Reads an attribute that a Mac has written, such as "com.apple.FinderInfo". It may be an extended attribute,
 // whose name depends on the program or volume, or it may be in the companion file "._NAME".

@@ -96,6 +96,30 @@ TEST_F(FileNames, AskWhichFileASidecarBelongsTo)
     EXPECT_EQ(sidecarsThatFollow(path("a.jpg")), QStringList(path("a.jpg.xmp")));
 }
 
+TEST_F(FileNames, OfOtherEditorsTellWhosePhotoTheyEdit)
+{
+    create({"a_2.jpg", "a_2.jpg.pp3", "a_2.jpg.out.pp3", "a_2.xmp", "a_2_01.jpg.xmp", "a_2_02.jpg",
+        "a_2_02.jpg.xmp", "a_2_1.jpg.xmp", "a_2_03.nef.xmp", "a_2_0x.jpg.xmp"});
+    EXPECT_EQ(sidecarsWithValues(path("a_2.jpg")), QStringList(path("a_2.xmp")));
+    EXPECT_EQ(sidecarsThatFollow(path("a_2.jpg")),
+        QStringList({path("a_2.xmp"), path("a_2_01.jpg.xmp"), path("a_2.jpg.pp3"), path("a_2.jpg.out.pp3")}));
+    EXPECT_EQ(sidecarsThatFollow(path("a_2_02.jpg")), QStringList(path("a_2_02.jpg.xmp")));
+
+    const struct {
+        QString sidecar, file, renamed, expected;
+    } cases[] = {
+        {"a.jpg.pp3", "a.jpg", "b.jpeg", "b.jpeg.pp3"},
+        {"a_01.jpg.xmp", "a.jpg", "b_1.jpeg", "b_1_01.jpeg.xmp"},
+        {"a.xmp", "a.jpg", "b.c.jpg", "b.c.xmp"},
+        {"a.jpg.xmp", "a.jpg", "b", "b.xmp"},
+        {"a.xmp", "a", "b.jpg", "b.jpg.xmp"},
+    };
+    for (const auto &c : cases) {
+        EXPECT_EQ(sidecarAfterRenaming("/x.y/" + c.sidecar, "/x.y/" + c.file, "/z/" + c.renamed),
+            "/z/" + c.expected);
+    }
+}
+
 TEST_F(FileNames, AreFoundInFolders)
 {
     create({"one.XML", "two.xml", "below/three.txt"}, "12345");

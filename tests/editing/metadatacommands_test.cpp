@@ -167,8 +167,13 @@ TEST_F(MetadataCommands, CopyPlacesAndPositions)
         run("pasteGPSGeotag", {first});
         EXPECT_FALSE(first->hasGeotag());
     }
+    ItemChange summit;
+    summit.position = ExifPosition{.latitude = 47.42, .longitude = 10.98, .altitude = 2962, .azimuth = 90};
+    ASSERT_EQ(changeItem(*first, summit), 0);
     run("pasteGPSGeotag", {first});
     EXPECT_EQ(first->geotag()->longitude, -12.25);
+    EXPECT_EQ(first->geotag()->altitude, 0);
+    EXPECT_EQ(first->geotag()->azimuth, 0);
 
     ItemChange rome;
     rome.texts = {{IptcText::City, "Rome"}, {IptcText::Country, "Italy"}};

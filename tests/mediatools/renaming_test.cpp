@@ -122,6 +122,23 @@ TEST_F(BatchRenames, CanSwapNames)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+TEST_F(BatchRenames, TakeTheEditsOfRawTherapeeAndDarktableAlong)
+{
+    const SampleVolume photos(library,
+        {{"IMG_1.JPG"}, {"IMG_1_01.JPG.xmp"}, {"IMG_2.JPG"}, {"IMG_2.JPG.pp3"}, {"IMG_2_01.JPG.xmp"},
+            {"IMG_2_02.JPG.xmp"}});
+    const QStringList before = formerNames(photos);
+    renameInBatch({photos.at("IMG_2.JPG"), photos.at("IMG_1.JPG")}, "IMG_[index]", "1");
+    EXPECT_THAT(formerNames(photos),
+        ElementsAre("IMG_1.JPG was IMG_2.JPG", "IMG_1.JPG.pp3 was IMG_2.JPG.pp3",
+            "IMG_1_01.JPG.xmp was IMG_2_01.JPG.xmp", "IMG_1_02.JPG.xmp was IMG_2_02.JPG.xmp",
+            "IMG_2.JPG was IMG_1.JPG", "IMG_2_01.JPG.xmp was IMG_1_01.JPG.xmp"));
+    EXPECT_EQ(photos.filesInCatalog(), photos.filesOnDisk());
+    history.undo();
+    EXPECT_EQ(formerNames(photos), before);
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
 // Only the catalog has new names for them.
 TEST_F(BatchRenames, CanRenumberFilesInsideArchives)
 {

@@ -79,7 +79,7 @@ TEST(TextMatchers, TagsPeopleAnnotationsAndRatings)
             file("anna", {{ItemField::Iptc, iptc({{IptcText::Keywords, "Sweden\nwork"}}, anna)}}),
             file("tom",
                 {{ItemField::FinderTags, "Red"},
-                    {ItemField::Iptc, iptc({{IptcText::Keywords, "homework"}}, tom)}}),
+                    {ItemField::Iptc, iptc({{IptcText::Keywords, "homework\nRoom|Kitchen"}}, tom)}}),
         });
     const Rows tags = {FindKind::Tags}, people = {FindKind::People}, notes = {FindKind::Annotations},
                rating = {FindKind::Rating};
@@ -87,6 +87,7 @@ TEST(TextMatchers, TagsPeopleAnnotationsAndRatings)
         {tags(FindTags::OneIs, "work"), "tagged anna"},
         {tags(FindTags::OneIs, "places"), "anna"},
         {tags(FindTags::OneIs, "sweden"), "anna"},
+        {tags(FindTags::OneIs, "room"), "tom"},
         {tags(FindTags::OneContains, "work"), "tagged anna tom"},
         {tags(FindTags::OneContains, "ces|swe"), "anna"},
         {tags(FindTags::NoneIs, "work"), "none empty tom"},

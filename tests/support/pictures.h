@@ -7,6 +7,7 @@
 #include <QImage>
 #include <QPainter>
 #include <QRandomGenerator>
+#include <QTemporaryDir>
 #include <QtEndian>
 #include <gtest/gtest.h>
 #include <libheif/heif.h>
@@ -110,6 +111,21 @@ inline void writeHeif(const QString &path, const QImage &image, heif_compression
     heif_image_release(pixels);
     heif_encoder_release(encoder);
     heif_context_free(context);
+}
+
+// The left half is 100% cyan and the right one 50% black. The converter adds the color profile of a printing
+// press.
+inline QByteArray printedPicture(const QString &device)
+{
+    const QString page =
+        "1 0 0 0 setcmykcolor 0 0 600 800 rectfill 0 0 0 0.5 setcmykcolor 600 0 600 800 rectfill showpage";
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("page"));
+    platform::runChild("gs",
+        {"-q", "-dBATCH", "-sDEVICE=" + device, "-g1200x800", "-r72", "-o", file.fileName(), "-c", page},
+        60'000);
+    EXPECT_TRUE(file.open(QFile::ReadOnly));
+    return file.readAll();
 }
 
 // Uses ffmpeg, for formats that Qt can't write.

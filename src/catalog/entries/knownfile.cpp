@@ -27,7 +27,7 @@ bool isFileAsKnown(quint32 catalog, quint32 id, const QString &path, const SameM
         return false;
     if (const QByteArray sidecars = item.details().data(knownSidecars); !sidecars.isEmpty())
         return sidecars == sizesAndDatesOfSidecars(path);
-    return std::ranges::all_of(sidecarsThatFollow(path), [&](const QString &sidecar) {
+    return std::ranges::all_of(sidecarsWithValues(path), [&](const QString &sidecar) {
         const quint32 listed = dbFindItemInFolder(catalog, item.parent(), QFileInfo(sidecar).fileName());
         const ItemReader known(catalog, listed);
         return known && hasKnownSizeAndDate(known.record(), sidecar, isSameMoment);
@@ -37,7 +37,7 @@ bool isFileAsKnown(quint32 catalog, quint32 id, const QString &path, const SameM
 QByteArray sizesAndDatesOfSidecars(const QString &path)
 {
     ByteWriter writer;
-    for (const QString &sidecar : sidecarsThatFollow(path)) {
+    for (const QString &sidecar : sidecarsWithValues(path)) {
         platform::FileId file;
         if (platform::fileId(fileSystemPath(sidecar), &file, true) == 0)
             writer.u64(file.size).u64(quint64(file.modified));

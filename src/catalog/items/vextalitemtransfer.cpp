@@ -28,7 +28,9 @@ Result VextalItem::setMetaDataFromDict(const QVariantMap &values)
     if (const QDateTime date = values.value("mddEXIFDate").toDateTime(); date.isValid())
         change.captureDate = date;
     const auto geotag = GeotagText::read(values.value("mddGPSGeoTag").toString());
-    if (geotag && geotag->hasPosition())
+    if (geotag && geotag->hasPosition()) {
         change.position = geotag->position;
+        change.removesPosition = true; // so no altitude of the former place remains
+    }
     return changeItem(*this, change);
 }

@@ -21,7 +21,7 @@ bool takesGeotag(const VextalItem &item)
     return holdsXmp(item) && item.canSetGeotag();
 }
 
-bool writePositionInto(const ItemList &items, const ExifPosition &position)
+bool writePositionInto(const ItemList &items, const ExifPosition &position, AltitudeAndDirection former)
 {
     const ItemList takers = thoseThat(takesGeotag, items);
     const QString place = GeotagText{.position = position}.inDegrees();
@@ -32,9 +32,10 @@ bool writePositionInto(const ItemList &items, const ExifPosition &position)
         return false;
     const LeftOutMedia others(takesGeotag, items);
     const bool wereAllChanged =
-        changeItems(takers, {Text::WritingPositions, Text::ToWriteGeotag}, [&position](const VextalItem &) {
+        changeItems(takers, {Text::WritingPositions, Text::ToWriteGeotag}, [&](const VextalItem &) {
             ItemChange change;
             change.position = position;
+            change.removesPosition = former == AltitudeAndDirection::Replaced;
             return change;
         });
     others.tell();

@@ -7,7 +7,9 @@
 // the value. They return true if all other items now have it.
 // If `question` is null, pasteLocationInto() asks about the selected items.
 bool pasteLocationInto(const ItemList &items, const GeotagText &place, const QString &question = {});
-bool writePositionInto(const ItemList &items, const ExifPosition &position);
+// A place on the map says nothing about altitude and direction, so files keep theirs.
+enum class AltitudeAndDirection { Kept, Replaced };
+bool writePositionInto(const ItemList &items, const ExifPosition &position, AltitudeAndDirection former);
 
 bool holdsXmp(const VextalItem &item);
 bool takesGeotag(const VextalItem &item);

@@ -45,8 +45,10 @@ Result feDeleteFileAtPath(const QString &path);
 Result feSaveFile(const QString &path, QByteArrayView content);
 Result feSaveFile(const QString &path, const std::function<int(int file)> &write);
 // The same for folders that other people or programs write to, where the name could be a link to anything: a
-// link is never followed. Without `replaces`, an existing item with this name is kept (EEXIST).
-Result feSaveFileItself(const QString &path, QByteArrayView content, bool replaces);
+// link is never followed. Without `replaces`, an existing item with this name is kept (EEXIST). If the new
+// file belongs to another one, as a sidecar does, only people who can read that one can read it.
+Result feSaveFileItself(
+    const QString &path, QByteArrayView content, bool replaces, const QString &belongsTo = {});
 // Loads the whole file. Fails with Result::OutOfMemory if it is larger than the limit.
 int feLoadFile(const QString &path, QByteArray *content, quint64 limit = quint64(1) << 30);
 

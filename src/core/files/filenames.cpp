@@ -1,8 +1,10 @@
 #include "core/base/results.h"
 #include "core/files/acceptedpath.h"
 #include "core/files/fileengine.h"
+#include "core/files/filesinfolder.h"
 #include "core/files/sidecars.h"
 
+#include <QRegularExpression>
 #include <algorithm>
 #include <filesystem>
 
@@ -100,21 +102,25 @@ QString feCopySidecarPath(const QString &path, const QString &extension, bool ch
     return sidecar.isNull() ? appendedSidecar(path, extension) : sidecar;
 }
 
-static constexpr const char *sidecarExtensions[] = {"vtag", "phos", "xmp"};
+static constexpr const char *extensionsWithValues[] = {"vtag", "phos", "xmp"};
+// For edits, and for how a picture was made.
+static constexpr const char *extensionsOfRawTherapee[] = {"pp3", "out.pp3"};
 
 bool isSidecar(QByteArrayView name)
 {
-    return std::ranges::any_of(sidecarExtensions, [&](QByteArrayView extension) {
+    const auto isEnd = [&](QByteArrayView extension) {
         const qsizetype point = name.size() - extension.size() - 1;
         return point > 0 && name[point] == '.'
             && name.sliced(point + 1).compare(extension, Qt::CaseInsensitive) == 0;
-    });
+    };
+    return std::ranges::any_of(extensionsWithValues, isEnd)
+        || std::ranges::any_of(extensionsOfRawTherapee, isEnd);
 }
 
-QStringList sidecarsThatFollow(const QString &path)
+QStringList sidecarsWithValues(const QString &path)
 {
     QStringList sidecars;
-    for (const QString extension : sidecarExtensions) {
+    for (const QString extension : extensionsWithValues) {
         if (extension != u"phos") // these always have the whole name
             sidecars << shortSidecar(path, extension, extension == u"xmp");
         sidecars << appendedSidecar(path, extension); // if there are two, readers use this one
@@ -122,6 +128,45 @@ QStringList sidecarsThatFollow(const QString &path)
     sidecars.removeIf([&](const QString &sidecar) { return sidecar.isNull() || sidecar == path; });
     sidecars.removeDuplicates();
     return sidecars;
+}
+
+bool isOfDarktableDuplicate(const QString &sidecar, const QString &file)
+{
+    static const QRegularExpression number("^_[0-9]{2,4}$");
+    const qsizetype stem = extensionStart(file);
+    const QString end = file.sliced(stem) + ".xmp";
+    const qsizetype length = sidecar.size() - stem - end.size();
+    return length > 0 && sidecar.startsWith(QStringView(file).first(stem)) && sidecar.endsWith(end)
+        && number.match(sidecar.sliced(stem, length)).hasMatch();
+}
+
+static QStringList sidecarsOfDarktableDuplicates(const QString &path)
+{
+    if (!ask<Sidecars>()->mayHaveOne(path))
+        return {};
+    QStringList sidecars = FilesInFolder::singleton().beginningWith(path.first(extensionStart(path)) + '_');
+    sidecars.removeIf([&](const QString &sidecar) {
+        return !isOfDarktableDuplicate(sidecar, path) || feFileExists(sidecar.first(extensionStart(sidecar)));
+    });
+    return sidecars;
+}
+
+QStringList sidecarsThatFollow(const QString &path)
+{
+    QStringList sidecars = sidecarsWithValues(path) + sidecarsOfDarktableDuplicates(path);
+    for (const QString extension : extensionsOfRawTherapee) {
+        if (const QString edits = path + '.' + extension; feFileExists(edits))
+            sidecars << edits;
+    }
+    return sidecars;
+}
+
+QString sidecarAfterRenaming(const QString &sidecar, const QString &file, const QString &renamed)
+{
+    const qsizetype stem = extensionStart(file), newStem = extensionStart(renamed);
+    QString end = sidecar.sliced(stem); // such as ".xmp", ".jpg.xmp" or "_01.jpg.xmp"
+    end.replace(file.sliced(stem) + '.', renamed.sliced(newStem) + '.');
+    return renamed.first(newStem) + end;
 }
 
 // Calls `take` with the names of regular files, in the file system's order, until it returns true.

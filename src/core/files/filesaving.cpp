@@ -94,13 +94,25 @@ Result feSaveFile(const QString &path, QByteArrayView content)
         path, [content](int file) { return feWriteToFile(file, 0, content.size(), content.data()); });
 }
 
-Result feSaveFileItself(const QString &path, QByteArrayView content, bool replaces)
+Result feSaveFileItself(const QString &path, QByteArrayView content, bool replaces, const QString &belongsTo)
 {
+    constexpr quint32 onlyOwner = 0600, usual = 0666;
     const QByteArray target = fileSystemPath(path);
     if (target.isNull())
         return Result::NoPath;
     const auto write = [content](int file) { return feWriteToFile(file, 0, content.size(), content.data()); };
-    return replaces ? saveOver(target, write) : saveAs(target, 0666, write, platform::renameNoReplace);
+    const auto writeBeside = [&](int file) -> int {
+        QByteArray owner = fileSystemPath(belongsTo);
+        int error = followLinks(&owner);
+        if (!error)
+            error = platform::copyReaders(owner, file);
+        return error ? int(fileResult(error)) : int(write(file));
+    };
+    if (replaces && (belongsTo.isNull() || feFileExists(path)))
+        return saveOver(target, write);
+    const auto rename = replaces ? renameOver : platform::renameNoReplace;
+    return belongsTo.isNull() ? saveAs(target, usual, write, rename)
+                              : saveAs(target, onlyOwner, writeBeside, rename);
 }
 
 int feLoadFile(const QString &path, QByteArray *content, quint64 limit)

@@ -55,7 +55,7 @@ bool isUsedByAnother(const QString &sidecar, const QString &file)
     const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
     return std::ranges::any_of(othersWithNameOf(sidecar, file), [&](const QString &other) {
         const QString own = other + extension; // if there are two, readers use this one
-        return sidecarsThatFollow(other).contains(sidecar) && (own == sidecar || !feFileExists(own));
+        return sidecarsWithValues(other).contains(sidecar) && (own == sidecar || !feFileExists(own));
     });
 }
 
@@ -76,10 +76,10 @@ static Result copySidecar(const QString &from, const QString &to)
     return desktopResult(platform::copyItem(fileSystemPath(from), fileSystemPath(to), {}, nobody));
 }
 
-// As photo.cr2.xmp has, unlike photo.xmp.
-static bool hasBothExtensions(const QString &sidecar, const QString &file)
+bool canBeShared(const QString &sidecar, const QString &file)
 {
-    return sidecar.first(sidecar.lastIndexOf('.')) == file;
+    const qsizetype stem = extensionStart(file);
+    return stem < file.size() && sidecar.lastIndexOf('.') == stem;
 }
 
 // Sidecars that are called photo.cr2.xmp only because photo.jpg would have used photo.xmp. When their photo
@@ -106,7 +106,7 @@ void leaveSidecarToOwners(const QString &newFile)
 {
     const bool mayHaveOne = ask<Sidecars>()->mayHaveOne(newFile);
     const QString sidecar = mayHaveOne ? feCopySidecarPath(newFile, "xmp", true) : QString();
-    if (sidecar.isNull() || hasBothExtensions(sidecar, newFile))
+    if (sidecar.isNull() || !canBeShared(sidecar, newFile))
         return;
     if (!wasAlone(sidecar, !isUsedByAnother(sidecar, newFile)))
         ask<Sidecars>()->setBelongsTo(sidecar, newFile, false);
@@ -132,7 +132,6 @@ SidecarsToMove::SidecarsToMove(const QString &file, const QString &movedFile)
 
 QList<SidecarsToMove::Sidecar> SidecarsToMove::sidecarsOf(const QString &file)
 {
-    const auto isAppended = [&](const QString &path) { return hasBothExtensions(path, file); };
     const QStringList paths = sidecarsThatFollow(file);
     // photo.txt doesn't need the sidecar of photo.jpg, and neither does photo.cr2 if it has its own.
     const auto needsShared = [&](const QString &path) {
@@ -148,9 +147,10 @@ QList<SidecarsToMove::Sidecar> SidecarsToMove::sidecarsOf(const QString &file)
         const QString shortName = feCreateSidecarFilePath(file, path.sliced(path.lastIndexOf('.') + 1));
         const bool getsShortName = lengthenedSidecars().contains(path)
             && std::ranges::find(sidecars, shortName, &Sidecar::path) == sidecars.end();
-        // An appended one comes first, because another may need its name; see placeFor().
-        sidecars.insert(
-            isAppended(path) ? 0 : sidecars.size(), {path, isAppended(path) && !getsShortName, isShared});
+        const bool isLong = !canBeShared(path, file);
+        const bool isXmp = path.endsWith(".xmp", Qt::CaseInsensitive) && !isOfDarktableDuplicate(path, file);
+        // A long name comes first, because another sidecar may need it; see placeForSidecar().
+        sidecars.insert(isLong ? 0 : sidecars.size(), {path, isLong && !getsShortName, isShared, isXmp});
     }
     return sidecars;
 }
@@ -173,12 +173,6 @@ QString placeForSidecar(const QString &sidecar, const QString &file)
     return isFree ? place : appended;
 }
 
-QString SidecarsToMove::Sidecar::placeFor(const QString &movedFile) const
-{
-    return keepsBothExtensions ? movedFile + path.sliced(path.lastIndexOf('.'))
-                               : placeForSidecar(path, movedFile);
-}
-
 QStringList SidecarsToMove::follow(const Move &move)
 {
     const bool hasNewName = QFileInfo(m_movedFile).fileName() != QFileInfo(m_file).fileName();
@@ -186,7 +180,9 @@ QStringList SidecarsToMove::follow(const Move &move)
     QStringList leftBehind;
     m_change.lookAgain();
     for (const Sidecar &sidecar : m_sidecars) {
-        const QString place = sidecar.placeFor(m_movedFile);
+        const QString place = sidecar.keepsBothExtensions
+            ? sidecarAfterRenaming(sidecar.path, m_file, m_movedFile)
+            : placeForSidecar(sidecar.path, m_movedFile);
         const bool joinsCopy = sidecarHasCopy(sidecar.path, place);
         m_change.add(sidecar.path);
         m_change.add(place);
@@ -201,15 +197,14 @@ QStringList SidecarsToMove::follow(const Move &move)
         }
         if (!error)
             lengthenedSidecars().remove(sidecar.path);
-        const bool isLengthened = !sidecar.keepsBothExtensions && hasBothExtensions(place, m_movedFile);
+        const bool isLengthened = !sidecar.keepsBothExtensions && !canBeShared(place, m_movedFile);
         if (!error && isLengthened)
             lengthenedSidecars().insert(place);
-        const bool isXmp = place.endsWith(".xmp", Qt::CaseInsensitive);
         const bool isOwn = !error && !sidecar.isShared && !joinsCopy;
-        if (isOwn && hasNewName && isXmp)
+        if (isOwn && hasNewName && sidecar.isXmp)
             ask<Sidecars>()->renamed(place, m_movedFile);
-        hasOwnXmp |= isXmp && !isLengthened;
-        hasLongName |= isXmp && sidecar.keepsBothExtensions;
+        hasOwnXmp |= sidecar.isXmp && !isLengthened;
+        hasLongName |= sidecar.isXmp && sidecar.keepsBothExtensions;
     }
     // If photo.nef has got a photo.nef.xmp since it arrived, Undo can bring it back and then remove that
     // again.

@@ -9,6 +9,17 @@
 
 // All sidecars that belong to a file. Whoever moves or deletes the file must do the same with them.
 QStringList sidecarsThatFollow(const QString &path);
+// Only those whose values catalogs take over. The others hold edits of the picture: photo.jpg.pp3 those of
+// RawTherapee, and photo_01.jpg.xmp those of its first duplicate in darktable, unless there is a
+// photo_01.jpg.
+QStringList sidecarsWithValues(const QString &path);
+bool isOfDarktableDuplicate(const QString &sidecar, const QString &file); // decided by the names alone
+
+// The path of a sidecar that still belongs to its file after that was renamed or moved.
+QString sidecarAfterRenaming(const QString &sidecar, const QString &file, const QString &renamed);
+
+// Whether a sidecar is called photo.xmp, so that photo.cr2 and photo.jpg can share it, and not photo.cr2.xmp.
+bool canBeShared(const QString &sidecar, const QString &file);
 
 // For example, IMG_1.CR2 and IMG_1.JPG can share IMG_1.xmp.
 bool isUsedByAnother(const QString &sidecar, const QString &file);
@@ -46,8 +57,7 @@ private:
         QString path;
         bool keepsBothExtensions; // as in photo.cr2.xmp, because photo.jpg may have its own sidecar
         bool isShared;
-
-        QString placeFor(const QString &movedFile) const;
+        bool isXmp; // of the file itself, not of a duplicate in darktable
     };
     static QList<Sidecar> sidecarsOf(const QString &file);
 

@@ -312,7 +312,10 @@ const ItemCommand metadataRows[] = {
     {"copyGPSGeotag", Text::MenuCopyPosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>, copyGeotag,
         first<isGeotagged>},
     {"pasteGPSGeotag", Text::MenuPastePosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>,
-        [](Values r) { writePositionInto(r.items, ClipboardValues::geotag().value_or(ExifPosition())); },
+        [](Values r) {
+            writePositionInto(
+                r.items, ClipboardValues::geotag().value_or(ExifPosition()), AltitudeAndDirection::Replaced);
+        },
         [](Values r) { return ClipboardValues::geotag() && takesValues(r); }},
     {"deleteGeotag", Text::MenuRemovePosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>, removeGeotags,
         [](Values r) { return any<isGeotagged>(r) && takesValues(r); }},
@@ -339,6 +342,7 @@ ItemChange whatItTakes(const VextalItem &item, ItemChange change)
         change.captureDate.reset();
     if (!takesGeotag(item))
         change.position.reset();
+    change.removesPosition = change.position.has_value(); // so no altitude of the former place remains
     return change;
 }
 

@@ -60,10 +60,11 @@ static Result writeSheet(const QByteArray &picture, const QString &movie, const 
         return feSaveFile(settings.file, picture);
     const QString folder = folderOfSheet(movie, settings), name = QFileInfo(movie).completeBaseName();
     const QString extension = extensionOf(settings.format);
+    const QString film = settings.folder.isNull() ? movie : QString(); // if the sheet gets a place beside it
     // Only we use this suffix, so replacing the file is safe.
     if (settings.folder.isNull() && addsTavrolindSuffix.get())
-        return feSaveFileItself(folder + '/' + name + ".tavrolind." + extension, picture, true);
-    return feSaveFileItself(FreeNames(folder).take(name, extension), picture, false);
+        return feSaveFileItself(folder + '/' + name + ".tavrolind." + extension, picture, true, film);
+    return feSaveFileItself(FreeNames(folder).take(name, extension), picture, false, film);
 }
 
 static Result buildVideoContactSheet(const QString &movie, const MovieSheets &settings, Progress &frames)

@@ -61,7 +61,7 @@ QByteArray epsToPdf(const QString &path)
 int pmrThumbMakeEPSThumbnail(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
     const DocumentXmp xmp = readDocumentXmp(path, &result->itemExtrasFDA);
-    result->compressedIPTCData = xmp.iptc.encode();
+    result->setIptc(xmp.iptc);
     if (!xmp.thumbnail.isEmpty()) {
         result->visualThumbnail = xmp.thumbnail;
         takeNumbers(xmp.pages, result->mediaInfo);

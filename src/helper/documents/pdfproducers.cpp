@@ -110,7 +110,7 @@ int trThumbGetPDFFileInfos(const QString &path, const cgSimpleParam &param, cgSi
         takeInfo(*document, Precedence::Xmp, xmp);
         takeNumbers(*document, result->mediaInfo);
     }
-    result->compressedIPTCData = xmp.iptc.encode();
+    result->setIptc(xmp.iptc);
     return 0;
 }
 
@@ -128,6 +128,6 @@ int pmrThumbMakePDFThumbnailAndContent(
         if (xmp.thumbnail.isEmpty())
             result->visualThumbnail = pictureOf(*document, PdfDocument::Art, param.thumbSize);
     }
-    result->compressedIPTCData = xmp.iptc.encode();
+    result->setIptc(xmp.iptc);
     return 0;
 }

@@ -327,7 +327,7 @@ Result TavCameraFolderDevice::fetch(
 IngestFile TavCameraFolderDevice::sidecarOf(const IngestFile &file) const
 {
     IngestFile found;
-    for (const QString &sidecar : sidecarsThatFollow(fileNameText(m_root + file.path))) {
+    for (const QString &sidecar : sidecarsWithValues(fileNameText(m_root + file.path))) {
         if (sidecar.endsWith(".xmp", Qt::CaseInsensitive)) { // if there are two, programs use the last one
             found.path = fileSystemPath(sidecar).sliced(m_root.size());
             found.name = QFileInfo(sidecar).fileName();

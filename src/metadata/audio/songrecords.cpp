@@ -65,7 +65,6 @@ int readSongRecords(const QString &path, const cgSimpleParam &param, cgSimpleRes
 
     result->mediaInfo = song->info;
     result->compressedID3Tags = mp3Compress(song->tags);
-    result->compressedIPTCData = song->iptc.encode();
     result->visualThumbnail = coverThumbnail(song->tags.cover, param.thumbSize);
     if (!song->tags.isrc.isEmpty())
         result->extraDataDictionary.insert(QLatin1String("isrc"), song->tags.isrc);
@@ -74,8 +73,7 @@ int readSongRecords(const QString &path, const cgSimpleParam &param, cgSimpleRes
     details = song->details;
     if (song->seconds > song->info.tmmiSortValue1)
         details.setNumber(ItemDetail::Duration, song->seconds);
-    details.setText(HelperDetail::CatalogSets, song->iptc.catalogSets);
-    details.setText(HelperDetail::Label, song->iptc.label);
+    result->setIptc(song->iptc);
     if (parser->extras & SongParser::TagDetails)
         addTagDetails(song->tags, details);
     if (parser->extras & SongParser::TaggerSidecar)

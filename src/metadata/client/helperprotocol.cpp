@@ -1,5 +1,6 @@
 #include "metadata/client/helperprotocol.h"
 
+#include "catalog/records/iptcrecord.h"
 #include "core/base/bytes.h"
 
 #include <QCborValue>
@@ -72,6 +73,13 @@ std::optional<cgSimpleParam> cgSimpleParam::decode(QByteArrayView bytes)
     param.analyzeImage = reader.u8() != 0;
     reader.seek(size);
     return reader.ok() ? std::optional(param) : std::nullopt;
+}
+
+void cgSimpleResult::setIptc(const iptcFullData &iptc)
+{
+    compressedIPTCData = iptc.encode();
+    itemExtrasFDA.setText(HelperDetail::CatalogSets, iptc.catalogSets);
+    itemExtrasFDA.setText(HelperDetail::Label, iptc.label);
 }
 
 QByteArray cgSimpleResult::encode() const

@@ -7,6 +7,8 @@
 #include <QCborMap>
 #include <optional>
 
+struct iptcFullData;
+
 // The protocol between the main program and its helper, Glintwick, through the helper's standard input and
 // output. There is one request at a time, and each has one reply, except requests about archives.
 //
@@ -156,6 +158,9 @@ struct cgSimpleResult {
     QByteArray audioThumbnail; // not sent in this reply
     QByteArray textContentData; // UTF-8
     QCborMap extraDataDictionary; // "content", "comment": texts; "isrc": a song's code
+
+    // Also adds the texts that catalogs store elsewhere, so set the item extras first.
+    void setIptc(const iptcFullData &iptc);
 
     QByteArray encode() const; // without the length that comes first in a reply
     // Empty if the parts don't add up to exactly these bytes.

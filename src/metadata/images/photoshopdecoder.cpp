@@ -1,6 +1,7 @@
 #include "core/base/bytes.h"
 #include "metadata/containers/ffmpeg.h"
 #include "metadata/images/imagedecoder.h"
+#include "metadata/images/inkcanvas.h"
 
 #include <QColorSpace>
 #include <QIODevice>
@@ -18,6 +19,7 @@
 // The layers can be gigabytes, so they are skipped.
 namespace {
 struct PhotoshopMode {
+    static constexpr quint16 gray = 1;
     quint16 number;
     ColorModel model = ColorModel::Other;
     quint16 colors = 0; // number of color channels; 0: this mode isn't supported
@@ -30,9 +32,9 @@ struct PhotoshopHead {
 
     PhotoshopMode mode() const
     {
-        static constexpr PhotoshopMode modes[] = {{0, ColorModel::Gray, 1}, {1, ColorModel::Gray, 1},
-            {2, ColorModel::Rgb, 1}, {3, ColorModel::Rgb, 3}, {4, ColorModel::Cmyk, 4},
-            {8, ColorModel::Gray, 1}};
+        static constexpr PhotoshopMode modes[] = {{0, ColorModel::Gray, 1},
+            {PhotoshopMode::gray, ColorModel::Gray, 1}, {2, ColorModel::Rgb, 1}, {3, ColorModel::Rgb, 3},
+            {4, ColorModel::Cmyk, 4}, {8, ColorModel::Gray, 1}};
         const auto *found = std::ranges::find(modes, modeNumber, &PhotoshopMode::number);
         return found == std::end(modes) ? PhotoshopMode{modeNumber} : *found;
     }
@@ -128,31 +130,14 @@ public:
 
     QImage decode(int longestSide) override
     {
-        PhotoshopHead head = m_head;
-        head.version = 1;
-        head.channels = head.mode().colors;
-        if (head.channels == 0 || head.channels > m_head.channels || !m_file->seek(m_picture))
-            return {};
-        head.channels += m_isTransparent && head.channels < m_head.channels;
-        const auto packing = quint16(numberFrom(*m_file, 2));
-        ByteWriter document(ByteReader::BigEndian);
-        document.bytes(head.encode()).u32(quint32(m_palette.size())).bytes(m_palette);
-        document.u32(0).u32(0).u16(packing);
-        if (packing == 1) {
-            const qint64 size = qint64(m_head.channels) * m_head.height * (m_head.version == 2 ? 4 : 2);
-            const qint64 available = m_file->bytesAvailable();
-            if (available < size || available > mostPacketBytes) // too large for the decoder
-                return {};
-            const QByteArray lengths = m_file->read(size);
-            const qsizetype lines = qsizetype(head.channels) * head.height;
-            document.zeros(2 * lines); // the decoder ignores the lengths and only skips them
-            document.bytes(linesWithoutEnds(lengths, lines));
-        }
-        const AvFrame frame = decodedPicture(AV_CODEC_ID_PSD, document.result(), *m_file);
+        const QByteArray profile = resource(ColorProfile);
+        const bool isPrint = m_head.mode().model == ColorModel::Cmyk && !profile.isEmpty();
+        if (const QImage print = isPrint ? decodeInks(profile, longestSide) : QImage(); !print.isNull())
+            return reducedTo(print, longestSide);
+        const AvFrame frame = decoded(Channels::Together);
         if (!frame)
             return {};
         QImage picture = imageOfFrame(*frame, longestSide);
-        const QByteArray profile = resource(ColorProfile);
         if (m_head.mode().model == ColorModel::Rgb && !profile.isEmpty())
             picture.setColorSpace(QColorSpace::fromIccProfile(profile));
         return picture;
@@ -166,6 +151,61 @@ public:
     }
 
 private:
+    // For CMYK pictures, the decoder returns RGB without regard to their color profile. OneBelowTheOther
+    // returns the channels as they are, in one tall gray picture, because a document stores them that way.
+    enum class Channels { Together, OneBelowTheOther };
+
+    AvFrame decoded(Channels channels)
+    {
+        PhotoshopHead head = m_head;
+        head.version = 1;
+        head.channels = head.mode().colors;
+        if (head.channels == 0 || head.channels > m_head.channels || !m_file->seek(m_picture))
+            return nullptr;
+        head.channels += m_isTransparent && head.channels < m_head.channels;
+        const qsizetype lines = qsizetype(head.channels) * head.height;
+        if (channels == Channels::OneBelowTheOther) {
+            head.modeNumber = PhotoshopMode::gray;
+            head.height *= std::exchange(head.channels, 1);
+        }
+        const auto packing = quint16(numberFrom(*m_file, 2));
+        ByteWriter document(ByteReader::BigEndian);
+        document.bytes(head.encode()).u32(quint32(m_palette.size())).bytes(m_palette);
+        document.u32(0).u32(0).u16(packing);
+        if (packing == 1) {
+            const qint64 size = qint64(m_head.channels) * m_head.height * (m_head.version == 2 ? 4 : 2);
+            const qint64 available = m_file->bytesAvailable();
+            if (available < size || available > mostPacketBytes) // too large for the decoder
+                return nullptr;
+            const QByteArray lengths = m_file->read(size);
+            document.zeros(2 * lines); // the decoder ignores the lengths and only skips them
+            document.bytes(linesWithoutEnds(lengths, lines));
+        }
+        return decodedPicture(AV_CODEC_ID_PSD, document.result(), *m_file);
+    }
+
+    QImage decodeInks(const QByteArray &profile, int longestSide)
+    {
+        const AvFrame frame = decoded(Channels::OneBelowTheOther);
+        if (!frame)
+            return {};
+        // The more significant byte of a value comes first.
+        const int width = frame->width, height = int(m_head.height), bytes = m_head.depth / 8;
+        const int channels = frame->height / height;
+        InkCanvas canvas(
+            profile, InkCanvas::ZeroIsFull, QSize(width, height), longestSide, channels > InkCanvas::inks);
+        std::vector<quint8> line(size_t(width) * size_t(channels));
+        for (int y = 0; y < height && !canvas.image.isNull(); ++y) {
+            for (int channel = 0; channel < channels; ++channel) {
+                const quint8 *values = frame->data[0] + qptrdiff(channel * height + y) * frame->linesize[0];
+                for (int x = 0; x < width; ++x)
+                    line[size_t(x * channels + channel)] = values[x * bytes];
+            }
+            canvas.addLine(line.data());
+        }
+        return canvas.image;
+    }
+
     // ImageMagick ends each packed line with a code that means nothing, but the decoder takes it for the
     // start of the next line. Returns the lines without it, or nothing if the first line has none.
     QByteArray linesWithoutEnds(QByteArrayView lengths, qsizetype lines)

@@ -59,8 +59,10 @@ QByteArray encodedPicture(const QImage &picture, const PictureOrder &order, cons
     switch (order.format) {
     case PictureFormat::Jpeg:
         return metadata.into(withQt(onWhite(chosen), "jpeg", order.quality));
-    case PictureFormat::Tiff:
-        return metadata.into(withQt(chosen, "tiff"));
+    case PictureFormat::Tiff: { // its palettes have no transparent colors
+        const bool losesTransparency = chosen.colorCount() > 0 && chosen.hasAlphaChannel();
+        return metadata.into(withQt(losesTransparency ? inRgb(chosen) : chosen, "tiff"));
+    }
     case PictureFormat::Png:
         return metadata.into(withQt(chosen, "png"));
     case PictureFormat::Heic:

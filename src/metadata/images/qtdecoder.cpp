@@ -1,10 +1,10 @@
 #include "core/formats/imagedata.h"
 #include "metadata/images/imageheaders.h"
 #include "metadata/images/printcolors.h"
+#include "metadata/images/tifflines.h"
 
 #include <QImageReader>
 #include <mutex>
-#include <tiffio.h>
 
 namespace {
 constexpr int largestPicture = 2048; // megabytes; Qt's default limit is too low for today's photos
@@ -39,7 +39,7 @@ public:
 
     QImage decode(int longestSide) override
     {
-        if (const QImage print = decodeInks(longestSide); !print.isNull())
+        if (const QImage print = decodeWithoutQt(longestSide); !print.isNull())
             return reducedTo(print, longestSide);
         m_file->seek(0);
         QImageReader reader(m_file.get(), m_format);
@@ -54,11 +54,14 @@ public:
     }
 
 private:
-    QImage decodeInks(int longestSide) const
+    QImage decodeWithoutQt(int longestSide) const
     {
         if (m_format == "jpeg" && facts().model == ColorModel::Cmyk)
             return decodeCmykJpeg(*m_file, longestSide);
-        return m_format == "tiff" ? decodeCmykTiff(*m_file, longestSide) : QImage();
+        if (m_format != "tiff")
+            return {};
+        const QImage print = decodeCmykTiff(*m_file, longestSide);
+        return print.isNull() ? decodeDeepPlanes(*m_file) : print;
     }
 
     // Icon files have the same picture in several sizes.

@@ -56,6 +56,17 @@ static void readAll(Exiv2::Image &photo)
     photo.setXmpPacket(packet);
 }
 
+// Canon's first raw photos (.crw) have the time on the camera's clock as the number of seconds since 1970.
+// The library takes it for a Unix time and converts it to the time zone of this computer.
+static void takeCameraClock(Exiv2::Image &photo, const QString &path)
+{
+    if (photo.imageType() != Exiv2::ImageType::crw)
+        return;
+    const QByteArray date = ExifTool::singleton().value(path, "DateTimeOriginal");
+    if (!date.isEmpty())
+        photo.exifData()["Exif.Photo.DateTimeOriginal"] = date.toStdString();
+}
+
 Exiv2::Image::AutoPtr openWithExiv(const QString &path)
 {
     prepareExivLibrary();
@@ -63,8 +74,10 @@ Exiv2::Image::AutoPtr openWithExiv(const QString &path)
     bool isRejected = true; // the library rejects a HEIC file if its color profile has an odd length
     try {
         photo = unlessFilm(Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false));
-        if (photo.get())
+        if (photo.get()) {
             readAll(*photo);
+            takeCameraClock(*photo, path);
+        }
         isRejected = false;
     } catch (...) {
     }

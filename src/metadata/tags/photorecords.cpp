@@ -172,11 +172,9 @@ void packRecords(PhotoRecords records, cgSimpleResult *result)
         records.details.setText(ItemDetail::LensName, records.exif.exifLensNameTemp);
     if (records.exif.exifExposureBias != 0)
         records.details.setDecimal(ItemDetail::ExposureBias, records.exif.exifExposureBias);
-    records.details.setText(HelperDetail::CatalogSets, records.iptc.catalogSets);
-    records.details.setText(HelperDetail::Label, records.iptc.label);
     result->compressedEXIFData = records.exif.encode();
     if (records.exif.exifLongCaptureDateTime)
         records.details.setNumber(ItemDetail::CaptureDate, records.exif.exifLongCaptureDateTime);
-    result->compressedIPTCData = records.iptc.encode();
     result->itemExtrasFDA = records.details;
+    result->setIptc(records.iptc);
 }

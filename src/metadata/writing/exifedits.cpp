@@ -94,36 +94,41 @@ void setMoviePosition(const MetadataChange &change, const ToolFile &file, ToolEd
     }
 }
 
+// Altitude and direction. If there is no new value, the former one is removed only if it belongs to another
+// place.
+template <typename Set>
+void setView(const MetadataChange &change, bool hasReference, const Set &set)
+{
+    const ExifPosition &position = *change.position;
+    if (position.altitude != 0) {
+        set("GPSAltitude", {decimal(std::abs(position.altitude))});
+        set("GPSAltitudeRef", {position.altitude < 0 ? "1" : "0"});
+    } else if (change.removesPosition) {
+        set("GPSAltitude", {});
+        set("GPSAltitudeRef", {});
+    }
+    if (position.azimuth != 0) {
+        set("GPSImgDirection", {decimal(position.azimuth)});
+        if (!hasReference)
+            set("GPSImgDirectionRef", {"T"}); // measured from true north
+    } else if (change.removesPosition) {
+        set("GPSImgDirection", {});
+        set("GPSImgDirectionRef", {});
+    }
+}
+
 // EXIF values have no sign. A separate tag tells which side of zero they are on.
 void setPhotoPosition(const MetadataChange &change, const ToolFile &file, ToolEdit &edit)
 {
     const ExifPosition &position = *change.position;
-    const auto set = [&](const QString &tag, const QString &value) { edit.set("GPS:" + tag, {value}); };
-    const auto removeFormer = [&](const QString &tag) {
-        if (change.removesPosition) {
-            edit.set("GPS:" + tag, {});
-            edit.set("GPS:" + tag + "Ref", {});
-        }
-    };
+    const auto set = [&](const QString &tag, const QStringList &value) { edit.set("GPS:" + tag, value); };
     if (!change.keepsPlace) {
-        set("GPSLatitude", decimal(std::abs(position.latitude)));
-        set("GPSLatitudeRef", position.latitude < 0 ? "S" : "N");
-        set("GPSLongitude", decimal(std::abs(position.longitude)));
-        set("GPSLongitudeRef", position.longitude < 0 ? "W" : "E");
+        set("GPSLatitude", {decimal(std::abs(position.latitude))});
+        set("GPSLatitudeRef", {position.latitude < 0 ? "S" : "N"});
+        set("GPSLongitude", {decimal(std::abs(position.longitude))});
+        set("GPSLongitudeRef", {position.longitude < 0 ? "W" : "E"});
     }
-    if (position.altitude != 0) {
-        set("GPSAltitude", decimal(std::abs(position.altitude)));
-        set("GPSAltitudeRef", position.altitude < 0 ? "1" : "0");
-    } else {
-        removeFormer("GPSAltitude");
-    }
-    if (position.azimuth != 0) {
-        set("GPSImgDirection", decimal(position.azimuth));
-        if (!file.tags.contains("GPS:GPSImgDirectionRef"))
-            set("GPSImgDirectionRef", "T"); // measured from true north
-    } else {
-        removeFormer("GPSImgDirection");
-    }
+    setView(change, file.tags.contains("GPS:GPSImgDirectionRef"), set);
 }
 
 // Other programs prefer these tags to those of the camera.
@@ -152,19 +157,23 @@ void editXmpDates(const MetadataChange &change, const ToolFile &media, const Too
 
 void editXmpPosition(const MetadataChange &change, const ToolFile &holder, ToolEdit &edit)
 {
-    const auto set = [&](const QString &tag, double value) {
-        if (holder.tags.contains(tag))
-            edit.set(tag, {decimal(value)});
+    const auto set = [&](const QString &name, const QStringList &value) {
+        if (const QString tag = "XMP-exif:" + name; holder.tags.contains(tag))
+            edit.set(tag, value);
     };
     if (change.removesPosition && !change.position) {
         for (const QString &tag : holder.tags.keys()) {
             if (tag.startsWith("XMP-exif:GPS"))
                 edit.set(tag, {});
         }
-    } else if (change.position && !change.keepsPlace) {
-        set("XMP-exif:GPSLatitude", change.position->latitude);
-        set("XMP-exif:GPSLongitude", change.position->longitude);
     }
+    if (!change.position)
+        return;
+    if (!change.keepsPlace) {
+        set("GPSLatitude", {decimal(change.position->latitude)});
+        set("GPSLongitude", {decimal(change.position->longitude)});
+    }
+    setView(change, true, set);
 }
 
 void editPosition(const MetadataChange &change, const ToolFile &file, ToolEdit &edit)

@@ -206,7 +206,8 @@ Result replaceByFormer(const QString &path, const QByteArray &difference, Former
     return file.finish();
 }
 
-Result bringBack(const QString &path, const QByteArray &difference, FormerFile &replaced)
+Result bringBack(
+    const QString &path, const QByteArray &difference, const QString &mediaFile, FormerFile &replaced)
 {
     const QByteArrayView packed = QByteArrayView(difference).sliced(differenceHeadSize);
     if (packed.isEmpty()) { // there was no former file
@@ -220,7 +221,8 @@ Result bringBack(const QString &path, const QByteArray &difference, FormerFile &
     if (Head::decode(difference).modified != 0)
         return replaceByFormer(path, difference, replaced);
     const std::optional<QByteArray> content = unpack(packed, {});
-    const Result error = content ? feSaveFileItself(path, *content, false) : Result(Result::Failed);
+    const Result error =
+        content ? feSaveFileItself(path, *content, false, mediaFile) : Result(Result::Failed);
     if (error)
         return error;
     giveFormerDate(path, Head::decode(difference));
@@ -252,10 +254,11 @@ std::optional<MetadataWritten> bringFilesBack(const QString &mediaFile, const QL
     MetadataWritten written;
     for (const FormerFile &file : former) {
         FormerFile replaced;
-        const Result error = bringBack(folder + file.name, file.difference, replaced);
+        const Result error = bringBack(folder + file.name, file.difference, mediaFile, replaced);
         if (error) { // restore either all files or none
             for (const FormerFile &done : written.formerFiles)
-                bringBack(folder + done.name, done.difference, replaced).logFailure("taking an undo back");
+                bringBack(folder + done.name, done.difference, mediaFile, replaced)
+                    .logFailure("taking an undo back");
             if (error == Result::ChangedMeanwhile)
                 return {};
             return MetadataWritten{.error = error};

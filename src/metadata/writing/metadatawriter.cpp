@@ -760,7 +760,7 @@ Result MetadataEdit::saveSidecar()
     if (packet.isEmpty() || written.parse(packet) != 0 || !m_xmp->isIn(written))
         return Result::ToolFailed;
     if (isNew) {
-        const Result error = feSaveFileItself(m_place.sidecar, packet, false);
+        const Result error = feSaveFileItself(m_place.sidecar, packet, false, m_path);
         if (!error && m_change.isRemembered)
             m_written.formerFiles << rememberNewFile(m_place.sidecar);
         return error;

@@ -20,18 +20,15 @@ QStringList sidecarsToCopy(const QString &source)
 bool mayBeSidecarToCopy(const QString &name, const QString &ownersName)
 {
     const QStringView stem = QStringView(name).first(extensionStart(name));
-    if (stem != ownersName && stem != QStringView(ownersName).first(extensionStart(ownersName)))
+    if (stem != ownersName && stem != QStringView(ownersName).first(extensionStart(ownersName))
+        && !isOfDarktableDuplicate(name, ownersName))
         return false;
     return Prefs::copySidecarFiles.get() && isSidecar(name.toUtf8());
 }
 
 QString nameOfCopiedSidecar(const QString &sidecar, const QString &source, const QString &nameOfCopy)
 {
-    if (nameOfCopy == lastNameOf(source))
-        return lastNameOf(sidecar);
-    const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
-    const bool isAppended = sidecar == source + extension; // as in "photo.jpg.xmp"
-    return (isAppended ? nameOfCopy : nameOfCopy.first(extensionStart(nameOfCopy))) + extension;
+    return sidecarAfterRenaming(lastNameOf(sidecar), lastNameOf(source), nameOfCopy);
 }
 
 QString nameForKeepingBoth(const QString &source, const QString &folder)

@@ -148,12 +148,13 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
     for (const QString &sidecar : sidecarsToCopy(source.path()) | std::views::reverse) {
         change.lookAgain();
         QString target = folder + '/' + nameOfCopiedSidecar(sidecar, source.path(), name);
-        const bool isAppended = target.startsWith(copy + '.'); // photo.cr2.xmp can only belong to this photo
+        const bool isShort = canBeShared(target, copy);
         const bool isKept = job.replaces && feFileExists(target); // the one of the photo that was replaced
-        if (!isAppended && !isKept)
+        if (isShort && !isKept)
             target = placeForSidecar(sidecar, copy);
-        const bool isLengthened = !isAppended && target.startsWith(copy + '.');
-        const bool isXmp = target.endsWith(u".xmp", Qt::CaseInsensitive);
+        const bool isLengthened = isShort && !canBeShared(target, copy);
+        const bool isXmp =
+            target.endsWith(u".xmp", Qt::CaseInsensitive) && !isOfDarktableDuplicate(target, copy);
         hasOwnXmp |= isXmp && !isLengthened;
         change.add(target);
         if (feFileExists(target)) {

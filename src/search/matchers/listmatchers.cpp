@@ -35,22 +35,22 @@ bool hasKeywords(const FindItem &item)
 StoredTexts tagsAndKeywords(const FindItem &item)
 {
     StoredTexts lines = linesOf(iptcList(item, IptcText::Keywords));
+    lines.addList(iptcList(item, IptcText::HierarchicalKeywords));
     lines.addList({item.field(ItemField::FinderTags)});
     return lines;
 }
 
-// With hierarchical keywords, "is" also finds everything below a keyword: "Animals" finds "Animals|Dogs".
+// "Is" also finds everything below a keyword: "Animals" finds "Animals|Dogs".
 RowMatcherRef makeOneTagMatcher(const QString &text, quint16 comparison, LetterRules rules)
 {
     const TextPattern tag(text, comparison, rules);
     const TextPattern path(
         text, comparison == FindText::Is ? quint16(FindText::BeginsWith) : comparison, rules);
     return makeMatcher([=](const FindItem &item) {
-        if (tagsAndKeywords(item).anyMatches(tag))
-            return true;
-        const StoredTexts paths = linesOf(iptcList(item, IptcText::HierarchicalKeywords));
-        return std::ranges::any_of(paths.all(), [&](const StoredText &entry) {
-            return (entry.bytes.contains(levelSeparator) ? path : tag).matches(entry.bytes);
+        const StoredTexts tags = tagsAndKeywords(item);
+        return std::ranges::any_of(tags.all(), [&](const StoredText &entry) {
+            const TextPattern &wanted = entry.bytes.contains(levelSeparator) ? path : tag;
+            return wanted.matches(entry.bytes, entry.encoding);
         });
     });
 }

@@ -100,7 +100,8 @@ TEST_F(Pdf, EditsInItsSidecarReplaceItsOwnValues)
     const QString path =
         m_folder.save("a.pdf", pdfWith({.info = "/Author (Ada) /Title (Old) /Keywords (one; two)"}));
     const QByteArray noTitle = "<dc:title><rdf:Alt><rdf:li xml:lang='x-default'/></rdf:Alt></dc:title>";
-    m_folder.save("a.xmp", xmpPacket(xmpList("dc:subject", {"one", "new"}) + noTitle));
+    m_folder.save(
+        "a.xmp", xmpPacket(xmpList("dc:subject", {"one", "new"}) + noTitle + "<xmp:Label>Red</xmp:Label>"));
     for (const auto &read : {trThumbGetPDFFileInfos, pmrThumbMakePDFThumbnailAndContent}) {
         cgSimpleResult result;
         EXPECT_EQ(read(path, thumbnailOf(128), &result), 0);
@@ -108,6 +109,7 @@ TEST_F(Pdf, EditsInItsSidecarReplaceItsOwnValues)
         ASSERT_TRUE(iptc);
         EXPECT_EQ(iptc->texts[IptcText::Keywords], "one\rnew");
         EXPECT_EQ(iptc->texts[IptcText::ObjectName], ""); // removed
+        EXPECT_EQ(result.itemExtrasFDA.text(HelperDetail::Label), "Red");
         EXPECT_EQ(iptc->texts[IptcText::Byline], "Ada");
     }
 }

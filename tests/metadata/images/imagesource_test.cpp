@@ -1,3 +1,4 @@
+#include "cataloging/timezone.h"
 #include "core/base/bytes.h"
 #include "metadata/images/imagesource.h"
 #include "support/mediafiles.h"
@@ -146,6 +147,33 @@ TEST(ImageSource, ReadsTheTagsOfBigTiffs)
     ASSERT_TRUE(source);
     EXPECT_EQ(source->facts().model, ColorModel::Rgb);
     EXPECT_EQ(source->tags().tiff.value("Make").toString(), "Maker");
+}
+
+// A .crw file has directories, whose entries are a tag and 8 bytes, and ends with the position of the first.
+TEST(ImageSource, DatesOfOldCanonPhotosAreThoseOfTheCamerasClockInEveryTimeZone)
+{
+    constexpr quint16 date = 0x580E, properties = 0x300A;
+    const QByteArray inner =
+        ByteWriter().u16(1).u16(date).u32(1'700'000'000).u32(0).u32(0).result(); // seconds since 1970
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.crw");
+    writeFile(path,
+        ByteWriter()
+            .bytes("II")
+            .u32(26)
+            .bytes("HEAPCCDR")
+            .zeros(12)
+            .bytes(inner)
+            .u16(1)
+            .u16(properties)
+            .u32(quint32(inner.size()))
+            .u32(0)
+            .u32(quint32(inner.size()))
+            .result());
+    for (const char *zone : {"UTC", "Asia/Tokyo", "America/New_York"}) {
+        const TimeZone there(zone);
+        EXPECT_EQ(readPhotoTags(path).exif.value("DateTimeOriginal"), "2023:11:14 22:13:20") << zone;
+    }
 }
 
 TEST(ImageSource, DecodesNothingWithAnAbsurdSize)

@@ -17,6 +17,7 @@ struct Document {
     QByteArray resources = {};
 
     QByteArray encode() const;
+    static constexpr quint16 cmyk = 4; // then the colors are inks, without black
 
 private:
     QByteArrayList lines() const;
@@ -36,6 +37,8 @@ QByteArrayList Document::lines() const
                 line += char(picture.pixel(x, y) >> shift);
         }
     }
+    if (mode == cmyk)
+        lines += QByteArrayList(picture.height(), QByteArray(picture.width(), '\xFF'));
     const QByteArray selected = QByteArray(4, '\xFF') + QByteArray(picture.width() - 4, '\0');
     return lines + QByteArrayList(furtherChannels * picture.height(), selected);
 }
@@ -43,7 +46,7 @@ QByteArrayList Document::lines() const
 QByteArray Document::encode() const
 {
     ByteWriter writer(ByteReader::BigEndian);
-    writer.bytes("8BPS").u16(version).zeros(6).u16(quint16(3 + furtherChannels));
+    writer.bytes("8BPS").u16(version).zeros(6).u16(quint16(3 + (mode == cmyk) + furtherChannels));
     writer.u32(quint32(picture.height())).u32(quint32(picture.width())).u16(8).u16(mode);
     writer.u32(0).u32(quint32(resources.size())).bytes(resources);
     addLength(writer, version == 2 ? 10 : 6);
@@ -118,6 +121,25 @@ TEST(PhotoshopDocuments, HaveTheColorsOfTheirProfile)
 {
     const QColorSpace wide(QColorSpace::ProPhotoRgb);
     EXPECT_EQ(pictureIn({.resources = resource(1039, wide.iccProfile())}).colorSpace(), wide);
+}
+
+TEST(PhotoshopDocuments, HaveThePrintedColorsOfTheirInks)
+{
+    const QByteArray press = resource(1039, readPhotoTags(printedPicture("jpegcmyk")).iccProfile);
+    for (const bool isPacked : {false, true}) {
+        const QImage picture = pictureIn({.furtherChannels = 1,
+            .layers = -1,
+            .mode = Document::cmyk,
+            .isPacked = isPacked,
+            .resources = press});
+        ASSERT_EQ(picture.size(), QSize(200, 150));
+        const QColor blue = picture.pixelColor(0, 149), white = picture.pixelColor(1, 0);
+        EXPECT_NEAR(blue.red(), 46, 15) << "cyan and magenta make a dark blue";
+        EXPECT_NEAR(blue.green(), 49, 15);
+        EXPECT_NEAR(blue.blue(), 146, 15);
+        EXPECT_EQ(picture.pixelColor(0, 0).alpha(), 255);
+        EXPECT_EQ(picture.pixelColor(150, 30).alpha(), 0);
+    }
 }
 
 TEST(PhotoshopDocuments, HaveTheSameValuesInTheLargeFormat)

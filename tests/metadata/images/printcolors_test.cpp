@@ -1,28 +1,8 @@
 #include "metadata/images/printcolors.h"
 
 #include "metadata/images/imagesource.h"
-#include "platform/childprocess.h"
 #include "support/fuzz.h"
 #include "support/pictures.h"
-
-#include <QTemporaryDir>
-
-namespace {
-// The left half is 100% cyan and the right one 50% black. The converter adds the color profile of a printing
-// press.
-QByteArray printedPicture(const QString &device)
-{
-    const QString page =
-        "1 0 0 0 setcmykcolor 0 0 600 800 rectfill 0 0 0 0.5 setcmykcolor 600 0 600 800 rectfill showpage";
-    const QTemporaryDir folder;
-    QFile file(folder.filePath("page"));
-    platform::runChild("gs",
-        {"-q", "-dBATCH", "-sDEVICE=" + device, "-g1200x800", "-r72", "-o", file.fileName(), "-c", page},
-        60'000);
-    EXPECT_TRUE(file.open(QFile::ReadOnly));
-    return file.readAll();
-}
-}
 
 TEST(PrintColors, AreThoseOfTheProfile)
 {

@@ -171,6 +171,15 @@ TEST(ExportedPictures, HaveTheChosenColorsAndWatermarks)
     EXPECT_NE(marked.pixelColor(1, 1), QColor(Qt::white));
     EXPECT_EQ(marked.colorSpace(), QColorSpace(QColorSpace::AdobeRgb));
 
+    QImage icon(40, 20, QImage::Format_Indexed8);
+    icon.setColorTable({qRgba(255, 0, 0, 0), qRgb(0, 0, 255)});
+    icon.fill(1);
+    icon.setPixel(0, 0, 0);
+    writeFile(photo, savedAs(icon, "png"));
+    const QImage transparent = exported({.format = PictureFormat::Tiff});
+    EXPECT_EQ(transparent.pixelColor(0, 0).alpha(), 0);
+    EXPECT_EQ(transparent.pixelColor(1, 0), QColor(Qt::blue));
+
     // A profile for gray pictures, which a color picture must not have.
     QImage gray(40, 20, QImage::Format_Grayscale8);
     gray.fill(128);

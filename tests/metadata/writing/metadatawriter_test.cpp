@@ -474,6 +474,38 @@ TEST_F(MetadataWriterTest, RestoresAPositionExactly)
     }
 }
 
+TEST_F(MetadataWriterTest, NoAltitudeOfTheFormerPlaceRemainsInXmp)
+{
+    const QString path = picture("a.jpg",
+        {"-GPS:GPSLatitude=47.42", "-GPS:GPSLongitude=10.98", "-GPS:GPSAltitude=2962",
+            "-XMP-exif:GPSLatitude=47.42", "-XMP-exif:GPSLongitude=10.98", "-XMP-exif:GPSAltitude=2962",
+            "-XMP-exif:GPSAltitudeRef=0", "-XMP-exif:GPSImgDirection=90"});
+    const auto altitude = [&] { return convRationalToFloat(Cataloged(path).exif.exifGPSAltitude); };
+    ExifPosition sydney = {.latitude = -33.86, .longitude = 151.21};
+    ASSERT_EQ(writeMetadata(path, {.position = sydney}).error, 0);
+    EXPECT_EQ(altitude(), 2962);
+    sydney.altitude = 58;
+    ASSERT_EQ(writeMetadata(path, {.position = sydney, .keepsPlace = true}).error, 0);
+    EXPECT_EQ(ExifTool::singleton().value(path, "XMP-exif:GPSAltitude").toDouble(), 58);
+    sydney.altitude = 0;
+    ASSERT_EQ(writeMetadata(path, {.position = sydney, .removesPosition = true}).error, 0);
+    EXPECT_EQ(altitude(), 0);
+    EXPECT_EQ(Cataloged(path).exif.exifGPSAzimuth, 0);
+}
+
+TEST_F(MetadataWriterTest, OnlyPeopleWhoCanReadAPhotoCanReadItsNewSidecar)
+{
+    constexpr std::pair<mode_t, mode_t> cases[] = {{0600, 0600}, {0640, 0640}, {0755, 0644}, {0440, 0640}};
+    for (const auto &[photo, expected] : cases) {
+        const QString path = picture(QString::number(photo, 8) + ".bmp");
+        ASSERT_EQ(::chmod(path.toUtf8(), photo), 0);
+        ASSERT_EQ(writeMetadata(path, {.rating = 3}).error, 0);
+        struct stat sidecar;
+        ASSERT_EQ(::stat(sidecarFilePath(path).toUtf8(), &sidecar), 0);
+        EXPECT_EQ(sidecar.st_mode & 0777, expected) << path.toStdString();
+    }
+}
+
 TEST_F(MetadataWriterTest, ACorrectedCaptureDateAlsoReachesItsCopies)
 {
     const struct {

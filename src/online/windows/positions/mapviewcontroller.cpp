@@ -404,7 +404,7 @@ void VXMapViewController::writePositionOfSelection(const ExifPosition &position)
 {
     const QPointer self(this);
     const ItemList items = m_items; // people may select other items while the direction is being set
-    if (!writePositionInto(items, position) || !self || !isVisible())
+    if (!writePositionInto(items, position, AltitudeAndDirection::Kept) || !self || !isVisible())
         return;
     closeNotices();
     constexpr double seconds = 8;
