@@ -201,7 +201,10 @@ void VXMainWindowController::buttonHitSave()
     if (!manager || dialog.exec() != QDialog::Accepted)
         return;
     pmrToken added;
-    if (const Result error = manager->addSmartFolder(dialog.name(), findQueryAsXMLString(query), 0, &added))
+    const Result error = dialog.name().startsWith('.')
+        ? Result(Result::HiddenName)
+        : manager->addSmartFolder(dialog.name(), findQueryAsXMLString(query), 0, &added);
+    if (error)
         ioErrorNameRef(Text::ToSaveSmartFolder, error, dialog.name());
     else
         selectSourceItemFor(VextalItem::itemWithPMRToken(added), true);

@@ -34,6 +34,7 @@ struct ImportFormat {
 
     bool canIgnoreInvisible = false;
     ReadForeignFile read = nullptr;
+    ListEdition (*editionOf)(const QString &path) = nullptr; // reads only the beginning of the file
 
     bool mayRead(const ImportCandidate &file) const; // whether to try this format
 };

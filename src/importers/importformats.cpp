@@ -85,6 +85,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .title = Text::ReadingLtfs,
                 .suffixes = {"xml", "schema"},
                 .read = readLtfs,
+                .editionOf = ltfsEdition,
             },
             {
                 .name = Text::BruFormat,

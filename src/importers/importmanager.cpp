@@ -8,6 +8,7 @@
 #include "importers/fileimport.h"
 #include "importers/importers.texts.h"
 #include "importers/importersprefs.h"
+#include "importers/tapes/tapes.h"
 
 #include <QFileInfo>
 #include <QScopedValueRollback>
@@ -42,8 +43,27 @@ bool VXImportManager::canImportFile(const QString &path) const
 
 void VXImportManager::importFile(const QString &path, quint32 targetFolder, const ImportFormat *chosen)
 {
-    if (chosen || (!VXWorkspace::isVolumeOrFolder(path) && canImportFile(path)))
-        enqueue(m_forImporting, {path, targetFolder, chosen});
+    if (!chosen && (VXWorkspace::isVolumeOrFolder(path) || !canImportFile(path)))
+        return;
+    const Request request = {path, targetFolder, chosen, editionOf(path, chosen)};
+    const auto other = std::ranges::find_if(m_forImporting, [&](const Request &waiting) {
+        return !waiting.hasBegun && !waiting.edition.medium.isEmpty()
+            && waiting.edition.medium == request.edition.medium;
+    });
+    if (other == m_forImporting.end())
+        enqueue(m_forImporting, request);
+    else if (other->edition.number < request.edition.number)
+        *other = request;
+}
+
+ListEdition VXImportManager::editionOf(const QString &path, const ImportFormat *chosen) const
+{
+    if (chosen)
+        return chosen->editionOf ? chosen->editionOf(path) : ListEdition();
+    const ImportCandidate file(path);
+    const auto format = std::ranges::find_if(
+        m_formats, [&](const ImportFormat &format) { return format.editionOf && format.mayRead(file); });
+    return format == m_formats.end() ? ListEdition() : format->editionOf(path);
 }
 
 void VXImportManager::enqueue(std::deque<Request> &queue, const Request &request)
@@ -74,6 +94,7 @@ void VXImportManager::doPeridicalTasks()
             m_chosenOptions = {};
     }
     if (!m_forImporting.empty()) {
+        m_forImporting.front().hasBegun = true;
         import(m_forImporting.front());
         m_forImporting.pop_front();
     }
@@ -104,6 +125,9 @@ void VXImportManager::import(const Request &request)
     };
     if (const int error = errorOfOpening(request.path))
         return ioErrorNameRef(Text::ToReadImport, error, QFileInfo(request.path).fileName());
+    if (!request.edition.medium.isEmpty()
+        && !mayReplaceNewerCatalog(request.edition, QFileInfo(request.path).fileName()))
+        return;
     QString message;
     const bool isSettled = request.format
         ? isSettledBy(*request.format, Prefs::importIgnoresInvisibles.get(), &message)

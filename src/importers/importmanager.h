@@ -27,7 +27,8 @@ public:
 
     bool canImportFile(const QString &path) const;
     // Imports the file in the chosen format, or else in the first format that fits. Without a chosen format,
-    // folders and files that no format might read are ignored.
+    // folders and files that no format might read are ignored. Of several lists of the same medium that wait
+    // together, only the newest is imported.
     void importFile(const QString &path, quint32 targetFolder, const ImportFormat *chosen = nullptr);
 
     bool isIdle() const { return m_forCataloging.empty() && m_forImporting.empty(); }
@@ -38,9 +39,12 @@ private:
         QString path;
         quint32 folder = 0;
         const ImportFormat *format = nullptr;
+        ListEdition edition = {};
+        bool hasBegun = false;
     };
 
     void enqueue(std::deque<Request> &queue, const Request &request);
+    ListEdition editionOf(const QString &path, const ImportFormat *chosen) const;
     void import(const Request &request);
 
     const std::vector<ImportFormat> m_formats;

@@ -3,6 +3,7 @@
 #include "platform/attributes.h"
 #include "platform/filelayer.h"
 #include "platform/files.h"
+#include "platform/otherwriters.h"
 #include "platform/unfinished.h"
 
 #include <QByteArrayList>
@@ -265,6 +266,8 @@ int copyItem(
         error = errno;
     if (error)
         copy.giveUp();
+    else
+        wroteFile(target);
     return error;
 }
 }

@@ -83,6 +83,14 @@ int currentFileId(int file, FileId *id)
     return fileId(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, id);
 }
 
+bool isDateAsLeft(qint64 now, qint64 left)
+{
+    constexpr qint64 steps[] = {2'000'000'000, 1'000'000'000, 10'000'000, 1'000, 100}; // nanoseconds
+    return now == left || std::ranges::any_of(steps, [=](qint64 step) {
+        return now % step == 0 && qAbs(now - left) < step;
+    });
+}
+
 // Returns an error only if the folder's own server hangs. The target of a link may be anywhere.
 static int lookAtItem(int folder, const dirent &entry, FolderItem *item)
 {

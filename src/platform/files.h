@@ -30,6 +30,10 @@ int fileId(int file, FileId *id);
 int currentFileId(const QByteArray &path, FileId *id);
 int currentFileId(int file, FileId *id);
 
+// Compares the modification dates of a file. Some file systems store dates in steps: of two seconds on memory
+// cards, of one second on some servers. Until they are mounted again, the date may be exact.
+bool isDateAsLeft(qint64 now, qint64 left);
+
 struct FolderItem {
     QByteArray name;
     FileId file; // for a link, that of its target; mode is 0 if it can't be read

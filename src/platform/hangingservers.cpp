@@ -69,9 +69,8 @@ private:
                 m_mounts.append({QFile::encodeName(volume.mountPath)});
         }
         for (const Mount &mount : isTable ? QList<Mount>() : currentMounts()) {
-            const bool holdsShares = mount.type == "fuse.gvfsd-fuse";
-            if (holdsShares || isNetworkFileSystem(mount))
-                m_mounts.append({mount.path, holdsShares});
+            if (holdsShares(mount) || isNetworkFileSystem(mount))
+                m_mounts.append({mount.path, holdsShares(mount)});
         }
     }
 

@@ -129,6 +129,11 @@ bool isNetworkFileSystem(const Mount &mount)
     return types.contains(mount.type) || (mount.type == "fuse" && mount.source.contains("://"));
 }
 
+bool holdsShares(const Mount &mount)
+{
+    return mount.type == "fuse.gvfsd-fuse";
+}
+
 static bool holdsFiles(const Mount &mount)
 {
     if (mount.path == "/" || isNetworkFileSystem(mount))

@@ -52,6 +52,7 @@ struct MountFolders {
 bool waitsForMount(const QByteArray &path, const QList<Mount> &mounts, const MountFolders &folders);
 
 bool isNetworkFileSystem(const Mount &mount);
+bool holdsShares(const Mount &mount); // the folder in which the desktop mounts all its shares
 bool isSystemFolder(const QByteArray &mountPath); // people don't keep files there
 
 struct NetworkSource {

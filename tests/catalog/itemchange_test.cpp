@@ -516,6 +516,36 @@ TEST_F(ItemChanges, CannotBeUndoneWhileChangesAreForbidden)
     UndoManager::singleton().removeAllActions(qApp);
 }
 
+TEST_F(ItemChanges, StayInTheStepWhileTheirDiskIsFull)
+{
+    struct OneDiskIsFull : NotedWrites {
+        MetadataWritten write(const QString &path, const MetadataChange &change) override
+        {
+            const MetadataWritten written = NotedWrites::write(path, change);
+            return isFull && path.endsWith("b.jpg") ? MetadataWritten{.error = Result::DiskFull} : written;
+        }
+        std::atomic<bool> isFull = false;
+    };
+    const Installed<OneDiskIsFull> tool;
+    const AnsweredAlerts people;
+    const ItemRef other = disk.at("b.jpg");
+    ASSERT_TRUE(changeItems({photo, other}, {Text::Rating, Text::ToWriteGeotag},
+        [](const VextalItem &) { return withText(IptcText::Caption, "replaced"); }));
+    tool->isFull = true;
+    UndoManager &history = UndoManager::singleton();
+    for (int press = 1; press <= 3; ++press) {
+        history.undo();
+        EXPECT_EQ(people.shown.size(), press);
+        EXPECT_EQ(photo->iptcStringForType(IptcText::Caption), "");
+        EXPECT_EQ(other->iptcStringForType(IptcText::Caption), "replaced");
+    }
+    tool->isFull = false;
+    history.undo();
+    EXPECT_EQ(other->iptcStringForType(IptcText::Caption), "");
+    EXPECT_FALSE(history.canUndo());
+    history.removeAllActions(qApp);
+}
+
 TEST_F(ItemChanges, UseValuesThatOnlyTheFileHad)
 {
     const QString id(32, 'a');

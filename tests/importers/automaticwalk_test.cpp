@@ -1,3 +1,4 @@
+#include "catalog/library/catalogdata.h"
 #include "cataloging/workbench/workbench.h"
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
@@ -240,4 +241,41 @@ TEST(AutomaticWalk, ATruncatedIndexKeepsTheOldCatalogOfItsTape)
     ASSERT_EQ(bench.alerts.size(), 1);
     EXPECT_TRUE(bench.alerts[0].message.contains("'tape' was not changed"))
         << qPrintable(bench.alerts[0].message);
+}
+
+TEST(AutomaticWalk, TheNewestIndexOfATapeWinsAndAnOlderOneAsks)
+{
+    Workbench bench;
+    const QTemporaryDir folder;
+    VXImportManager manager(everyFormat());
+    // Each index lists one more file than the one before. Returns how many the catalog has.
+    const auto filesAfter = [&](const std::vector<int> &indexes) {
+        for (const int generation : indexes) {
+            const QString path = folder.filePath(QString("%1.schema").arg(generation));
+            EXPECT_EQ(
+                feSaveFile(path,
+                    "<?xml version=\"1.0\"?>\n<ltfsindex><volumeuuid>0815-4711</volumeuuid><generationnumber>"
+                        + QByteArray::number(generation) + "</generationnumber><directory><contents>"
+                        + QByteArray("<file><name>a</name></file>").repeated(generation)
+                        + "</contents></directory></ltfsindex>"),
+                0);
+            manager.importFile(path, 0);
+        }
+        while (!manager.isIdle())
+            manager.doPeridicalTasks();
+        EXPECT_EQ(CatalogList::singleton().all().size(), 1);
+        return pathsOf(CatalogList::singleton().all().front()).size();
+    };
+    EXPECT_EQ(filesAfter({1, 10, 11, 2, 9}), 11);
+    EXPECT_EQ(dbSetCatalogComment(CatalogList::singleton().all().front()->id(), "Weddings"), 0);
+    EXPECT_EQ(filesAfter({12}), 12);
+    EXPECT_TRUE(bench.alerts.isEmpty());
+    bench.answer = AlertAnswer::FirstButton;
+    EXPECT_EQ(filesAfter({3}), 12);
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_EQ(bench.alerts[0].buttons, QStringList({"Keep existing", "Replace"}));
+    bench.answer = AlertAnswer::SecondButton;
+    EXPECT_EQ(filesAfter({4, 3}), 4);
+    EXPECT_EQ(filesAfter({5}), 5);
+    EXPECT_EQ(bench.alerts.size(), 2);
 }

@@ -241,6 +241,16 @@ TEST_F(ItemCommands, ANameIsEditedAsItIsShown)
     EXPECT_EQ(item->name(), "Holiday\u202Egpj.txt");
 }
 
+TEST_F(ItemCommands, ANameCannotHideAnItemThatWasVisible)
+{
+    const ItemRef item = items({"1.txt"}).first();
+    EXPECT_FALSE(renameAndTell(*item, ".txt"));
+    EXPECT_EQ(item->name(), "1.txt");
+    EXPECT_EQ(alerts.shown.size(), 1);
+    ASSERT_EQ(item->renameTo(".profile", true), 0);
+    EXPECT_TRUE(renameAndTell(*item, ".profile.old"));
+}
+
 TEST_F(ItemCommands, NewFoldersAppearInTheLibraryOrOnDisk)
 {
     const ItemRef shelf = library.addFolder("Shelf");
@@ -253,9 +263,9 @@ TEST_F(ItemCommands, NewFoldersAppearInTheLibraryOrOnDisk)
     EXPECT_TRUE(Commands::run("newFolderOnDisk"));
     ASSERT_TRUE(disk.at("Rome/Forum/2019/May"));
     EXPECT_TRUE(fePathIsFolder(disk.path("Rome/Forum/2019/May")));
-    for (const char *name : {"Forum", "../out", "/"})
+    for (const char *name : {"Forum", "../out", "/", "Forum/.hidden"})
         EXPECT_FALSE(createFolder(name, *selection.first())) << name;
-    EXPECT_EQ(alerts.shown.size(), 3);
+    EXPECT_EQ(alerts.shown.size(), 4);
 
     const NameDialog dialog("", "", "a:b");
     EXPECT_TRUE(dialog.findChild<QPushButton *>()->isEnabled());

@@ -38,7 +38,7 @@ TEST_F(ItemJobs, ContinueAfterFailuresAndReportThemOnce)
         [](const QString &name) { return name == "2.txt" ? Result::Ok : Result::DiskFull; }));
     EXPECT_EQ(worked.size(), 7);
     ASSERT_EQ(alerts.shown.size(), 1);
-    EXPECT_THAT(alerts.shown[0].message.toStdString(), testing::HasSubstr("1.txt\nand 2 more items"));
+    EXPECT_THAT(alerts.shown[0].message.toStdString(), testing::HasSubstr("1.txt\n3.txt\na.jpg"));
 }
 
 TEST_F(ItemJobs, AskForMissingMediaUntilPeopleSayNoAndOnlyIfTheyNeedThem)
@@ -50,6 +50,23 @@ TEST_F(ItemJobs, AskForMissingMediaUntilPeopleSayNoAndOnlyIfTheyNeedThem)
     job.files = ItemJob::Files::Untouched;
     EXPECT_TRUE(runOn(three, succeed));
     EXPECT_EQ(disk.timesAskedFor, 1);
+}
+
+TEST_F(ItemJobs, NameWhatTheySkippedBecauseItsDiskIsMissing)
+{
+    struct OneOfTwoDisks : MediumAt {
+        using MediumAt::MediumAt;
+        QString mountedPath(quint32 catalog) override { return catalog == missing ? QString() : path; }
+        QString pleaseInsert(quint32 catalog) override { return mountedPath(catalog); }
+        quint32 missing = 0;
+    };
+    const ItemRef otherDisk = library.add("Other disk", {{"4.txt"}});
+    const Installed<OneOfTwoDisks> disks(disk.path());
+    disks->missing = otherDisk->catalogID();
+    EXPECT_FALSE(runOn(three + ItemList{itemAt(otherDisk, "4.txt")}, succeed));
+    EXPECT_EQ(worked.size(), 3);
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_THAT(alerts.shown[0].message.toStdString(), testing::HasSubstr("4.txt"));
 }
 
 TEST_F(ItemJobs, EndWhenStoppedOrWhenAnUpdateStarts)

@@ -101,6 +101,24 @@ struct CountedWrites : platform::FileLayer {
     std::atomic<int> byWindows = 0, byOthers = 0;
 };
 
+// No file in this folder can get a new name.
+struct ProtectedDisk : platform::FileLayer {
+    explicit ProtectedDisk(const QString &path)
+        : m_path(path.toUtf8() + '/')
+    {
+        platform::setFileLayer(this);
+    }
+    ~ProtectedDisk() override { platform::setFileLayer(nullptr); }
+    int rename(const char *from, const char *to, unsigned flags) override
+    {
+        errno = EROFS;
+        return QByteArrayView(to).startsWith(m_path) ? -1 : FileLayer::rename(from, to, flags);
+    }
+
+private:
+    const QByteArray m_path;
+};
+
 // People are asked about the volume at this path, and say that it isn't the right one.
 struct WrongMediumAt : MediumAt {
     using MediumAt::MediumAt;
@@ -361,6 +379,44 @@ TEST_F(Steps, CanBeUndoneLaterIfPeopleTakeAnOlderCopyForTheDisk)
     history.undo();
     EXPECT_TRUE(at("d.jpg"));
     qputenv("XDG_DATA_HOME", home);
+}
+
+TEST_F(Steps, WaitWhileTheDiskIsWriteProtected)
+{
+    const QStringList before = everything(), files = onDisk();
+    const std::function<void()> edits[] = {
+        [&] { moveToFolder({at("c.jpg")}, at("Rome")); },
+        [&] {
+            moveToFolder({at("c.jpg"), at("d.jpg")}, at("Rome"));
+        },
+        [&] { EXPECT_TRUE(renameAndTell(*at("c.jpg"), "new.jpg", true)); },
+        [&] {
+            EXPECT_TRUE(askAndDeleteItems({at("c.jpg"), at("Rome/a.jpg")}, true));
+        },
+    };
+    for (const auto &edit : edits) {
+        edit();
+        const QStringList after = everything();
+        for (int press = 0; press < 3; ++press) {
+            const ProtectedDisk disk(bench.path());
+            history.undo();
+            EXPECT_EQ(everything(), after);
+        }
+        history.undo();
+        EXPECT_EQ(everything(), before);
+        EXPECT_EQ(onDisk(), files);
+    }
+}
+
+TEST_F(Steps, AnotherFileWithTheSameNameStaysInTheTrash)
+{
+    ASSERT_TRUE(askAndDeleteItems({at("d.jpg")}, true));
+    const QString trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/";
+    ASSERT_TRUE(QFile::remove(trash + "d.jpg"));
+    writeFile(trash + "d.jpg", "another photo");
+    history.undo();
+    EXPECT_FALSE(feFileExists(bench.path("d.jpg")));
+    EXPECT_TRUE(QFile::remove(trash + "d.jpg"));
 }
 
 TEST_F(Steps, FilesAreRestoredToTheirDiskWhereverItIsMounted)

@@ -17,7 +17,10 @@
 #include "support/mediafiles.h"
 #include "support/pictures.h"
 
+#include <QCheckBox>
 #include <QDirIterator>
+#include <QLabel>
+#include <QLineEdit>
 #include <QTest>
 #include <fcntl.h>
 #include <filesystem>
@@ -58,6 +61,29 @@ struct DiskThatGetsFull : platform::FileLayer {
     }
     std::atomic<int> photosLeft = 5;
 };
+
+// A card on which the entries IMG_2.JPG and 102 are damaged, and the folders 101 and lost+found can't be
+// opened.
+struct DamagedCard : platform::FileLayer {
+    DamagedCard() { platform::setFileLayer(this); }
+    ~DamagedCard() override { platform::setFileLayer(nullptr); }
+    int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+    {
+        const QByteArray name = path;
+        const int result = FileLayer::look(folder, path, flags, wanted, found);
+        if (name == "101" || name == "lost+found")
+            ::unlinkat(folder, path, AT_REMOVEDIR);
+        if (name != "IMG_2.JPG" && name != "102")
+            return result;
+        errno = EIO;
+        return -1;
+    }
+};
+
+bool waitUntil(const std::function<bool()> &isSo)
+{
+    return QTest::qWaitFor(isSo, 60'000);
+}
 }
 
 class IngestBatches : public testing::Test {
@@ -101,6 +127,20 @@ protected:
             found << QDir(path("copies")).relativeFilePath(walk.next());
         found.sort();
         return found;
+    }
+
+    // Shows the card in the window for folders, whose destination is "copies". The window outlives the test
+    // and keeps its destination, even if the test is repeated.
+    TavImageCapture &openWindow() const
+    {
+        const QString destination = QDir::home().filePath("copies");
+        QFile::remove(destination);
+        EXPECT_TRUE(QFile::link(path("copies"), destination));
+        IngestSettings("icfiPrefsRecord").set(IngestChoice::Destination, destination);
+        TavImageCapture &window = TavImageCapture::folderImporterSingleton();
+        window.showFolderIngestForPath(path("card"));
+        EXPECT_TRUE(waitUntil([&] { return control(window, "Select New").isEnabled(); }));
+        return window;
     }
 
     const QTemporaryDir m_folder{QDir(QDir::tempPath()).canonicalPath() + "/ingest"};
@@ -554,17 +594,7 @@ TEST_F(IngestBatches, GoOnWithTheMissingFilesAfterAnInterruption)
     constexpr int photos = 60;
     for (int number = 0; number < photos; ++number)
         addPhoto(QString("card/DCIM/100/IMG_%1.JPG").arg(number));
-    // The window outlives the test and keeps its destination, even if the test is repeated.
-    const QString destination = QDir::home().filePath("copies");
-    QFile::remove(destination);
-    ASSERT_TRUE(QFile::link(path("copies"), destination));
-    IngestSettings("icfiPrefsRecord").set(IngestChoice::Destination, destination);
-    TavImageCapture &window = TavImageCapture::folderImporterSingleton();
-    const auto wait = [](const std::function<bool()> &isSo) { return QTest::qWaitFor(isSo, 60'000); };
-    const auto open = [&] {
-        window.showFolderIngestForPath(path("card"));
-        return wait([&] { return control(window, "Select New").isEnabled(); });
-    };
+    TavImageCapture &window = openWindow();
     const auto hasEnded = [&] { return control(window, "Choose...").isEnabled(); };
     auto &grid = dynamic_cast<IngestGrid &>(control<QWidget>(window, "Files to import"));
     QStringList messages;
@@ -572,12 +602,11 @@ TEST_F(IngestBatches, GoOnWithTheMissingFilesAfterAnInterruption)
         messages << alert.message;
         return AlertAnswer::FirstButton;
     });
-    ASSERT_TRUE(open());
     grid.selectAll();
     {
         const DiskThatGetsFull disk;
         control(window, "Import").click();
-        ASSERT_TRUE(wait(hasEnded));
+        ASSERT_TRUE(waitUntil(hasEnded));
     }
     const auto missing = photos - copies().size();
     EXPECT_LT(missing, photos);
@@ -589,11 +618,59 @@ TEST_F(IngestBatches, GoOnWithTheMissingFilesAfterAnInterruption)
     // People close the window during the second import. When they open it again, the rest is selected as new.
     control(window, "Import").click();
     window.close();
-    ASSERT_TRUE(open());
-    ASSERT_TRUE(wait(hasEnded));
+    openWindow();
+    ASSERT_TRUE(waitUntil(hasEnded));
     EXPECT_EQ(copies().size(), photos);
     EXPECT_EQ(grid.selectedFiles().size(), 0);
     window.close();
+    Pref<QVariantMap>{"icfiPrefsRecord"}.reset();
+}
+
+TEST_F(IngestBatches, SayBeforeAndAfterWhatCouldNotBeRead)
+{
+    for (const char *photo : {"100/IMG_1.JPG", "100/IMG_2.JPG", "102/IMG_3.JPG"}) {
+        QDir(path("card/DCIM")).mkpath(QFileInfo(photo).path());
+        addPhoto(QString("card/DCIM/") + photo);
+    }
+    QDir(path("card")).mkpath("lost+found");
+    const DamagedCard damaged;
+    TavImageCapture &window = openWindow();
+    const QString unread = "These parts of 'card' could not be read:",
+                  parts = "DCIM/100/IMG_2.JPG\nDCIM/101\nDCIM/102";
+    EXPECT_TRUE(std::ranges::any_of(window.findChildren<QLabel *>(),
+        [&](const QLabel *label) { return label->isVisible() && label->text() == unread + '\n' + parts; }));
+    Alert told;
+    const Installed<AlertAnswers> people([&](const Alert &alert) {
+        told = alert;
+        return AlertAnswer::FirstButton;
+    });
+    control(window, "Import").click();
+    ASSERT_TRUE(waitUntil([&] { return !told.message.isNull(); }));
+    EXPECT_EQ(told.message, unread);
+    EXPECT_EQ(told.information, parts);
+    EXPECT_EQ(copies(), QStringList("IMG_1.JPG"));
+    window.close();
+    Pref<QVariantMap>{"icfiPrefsRecord"}.reset();
+}
+
+TEST_F(IngestBatches, NumberTheBurstsOfACameraInOrder)
+{
+    for (const char *photo : {"IMG_9.JPG", "IMG_10.JPG", "IMG_11.JPG"}) {
+        addPhoto(QString("card/DCIM/100/") + photo);
+        QFile file(path(QString("card/DCIM/100/") + photo));
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        ASSERT_TRUE(file.setFileTime(QDateTime({2024, 3, 5}, {10, 20, 30}), QFile::FileModificationTime));
+    }
+    TavImageCapture &window = openWindow();
+    control<QCheckBox>(window, "Rename").setChecked(true);
+    control<QLineEdit>(window, "Rename").setText("Trip_[index]");
+    control(window, "Import").click();
+    ASSERT_TRUE(waitUntil([&] { return control(window, "Choose...").isEnabled(); }));
+    EXPECT_THAT(copies(), ElementsAre("Trip_0.JPG", "Trip_1.JPG", "Trip_2.JPG"));
+    EXPECT_EQ(contentOf(path("copies/Trip_0.JPG")), contentOf(path("card/DCIM/100/IMG_9.JPG")));
+    EXPECT_EQ(contentOf(path("copies/Trip_2.JPG")), contentOf(path("card/DCIM/100/IMG_11.JPG")));
+    window.close();
+    control<QCheckBox>(window, "Rename").setChecked(false);
     Pref<QVariantMap>{"icfiPrefsRecord"}.reset();
 }
 
@@ -634,22 +711,13 @@ TEST(DatedFolders, FollowTheStoredScheme)
     EXPECT_EQ(DatedFolders::pathFor(2, {}), "");
 }
 
-TEST(IngestOptions, AcceptALinkAsTheDestination)
+TEST(IngestOptions, KeepTheDestinationWhileItsDiskIsMissing)
 {
-    const QTemporaryDir folder;
-    const QString link = folder.filePath("Photos");
-    QDir(folder.path()).mkpath("disk");
-    ASSERT_TRUE(QFile::link(folder.filePath("disk"), link));
     IngestSettings settings("icPrefsRecord");
-    settings.set(IngestChoice::Destination, link);
-    const auto destinationAtFirst = [&] {
-        IngestOptions options(settings, [](const QString &) {});
-        const std::unique_ptr<QWidget> pane(settingsPane({options.controls()}));
-        return options.order()->destination;
-    };
-    EXPECT_EQ(destinationAtFirst(), link);
-    QFile::remove(link);
-    EXPECT_NE(destinationAtFirst(), link);
+    settings.set(IngestChoice::Destination, QString("/media/ann/Photos"));
+    IngestOptions options(settings, [](const QString &) {});
+    const std::unique_ptr<QWidget> pane(settingsPane({options.controls()}));
+    EXPECT_EQ(options.order()->destination, "/media/ann/Photos");
     Pref<QVariantMap>{"icPrefsRecord"}.reset();
 }
 

@@ -42,7 +42,7 @@ static void keepOwnValues(const CatalogContents &old, CatalogContents &fresh)
     // A catalog from a list has this. If a whole disk then updates it, the disk's own space counts instead.
     fields.remove(CatalogField::ContentSize);
     for (quint32 field : {CatalogField::ContentSize, CatalogField::Settings, CatalogField::Statistics,
-             CatalogField::VolumeUuid})
+             CatalogField::VolumeUuid, CatalogField::IndexGeneration})
         takeField(fields, field, fresh.fields);
     if (fields.value(CatalogField::Uuid).isEmpty())
         fields.insert(CatalogField::Uuid, newCatalogUuid());

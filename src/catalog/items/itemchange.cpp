@@ -61,6 +61,13 @@ private:
     QMap<QString, RememberedItems> m_items; // the keys are the paths of the albums
 };
 
+QString withNumberOfChanged(const QString &names, qsizetype changed, qsizetype all)
+{
+    return changed == 0 ? names
+        : changed == 1  ? Text::OneItemWasChanged(names, quint64(all))
+                        : Text::ItemsWereChanged(names, quint64(changed), quint64(all));
+}
+
 void tellStopped(qsizetype changed, qsizetype all)
 {
     if (changed == all)
@@ -125,7 +132,12 @@ bool changeItems(
         .secondsUntilPanel = items.size() > fewItems ? PanelProgress::usualDelay : patience,
         .givesInputBack = true,
         .stopped = [&] { tellStopped(replaced.count(), items.size()); },
-        .tellFailures = job.tellFailures};
+        .tellFailures =
+            [&](TextID operation, int error, const QString &names) {
+                job.tellFailures(
+                    operation, error, withNumberOfChanged(names, replaced.count(), items.size()));
+            },
+        .failedForNow = job.failedForNow};
     const auto stepsFor = [&](VextalItem &item) {
         ItemChange change = changeFor(item);
         change.isRemembered = isRemembered;

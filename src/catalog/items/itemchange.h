@@ -68,6 +68,7 @@ struct ItemChangeJob {
     // The number of items that Undo didn't restore, because somebody else has changed them since.
     qsizetype *changedSince = nullptr;
     TellFailures tellFailures = ioErrorNameRef; // tellingText() if people have typed a text
+    std::function<void(const VextalItem &item)> failedForNow = {}; // see ItemJob
 };
 bool changeItems(const ItemList &items, const ItemChangeJob &job,
     const std::function<ItemChange(VextalItem &)> &changeFor);

@@ -49,34 +49,38 @@ std::vector<CatalogBatch> batchesOf(const ItemList &items)
     return batches;
 }
 
-// Logs each failure. People see the first one and the number of others.
+// Logs each failure. People see the first reason, a few of the items, and the number of others.
 class JobFailures {
 public:
     void add(TextID operation, int error, const QString &name)
     {
         TavForceLog(withReason(formatText("could not %@: %@ (%i)", {operation(), name, error}), error));
-        if (m_count++ > 0)
-            return;
-        m_operation = operation;
-        m_error = error;
-        m_name = name;
+        if (m_count++ == 0) {
+            m_operation = operation;
+            m_error = error;
+        }
+        if (error == m_error && m_names.size() < mostNamed)
+            m_names << name;
     }
 
     void tell(const TellFailures &tellFailures) const
     {
         if (m_count == 0)
             return;
+        const QString names = m_names.join('\n');
+        const qsizetype others = m_count - m_names.size();
         tellFailures(m_operation, m_error,
-            m_count == 1       ? m_name
-                : m_count == 2 ? Text::AndOneMoreFailure(m_name)
-                               : Text::AndMoreFailures(m_name, m_count - 1));
+            others == 0       ? names
+                : others == 1 ? Text::AndOneMoreFailure(names)
+                              : Text::AndMoreFailures(names, others));
     }
 
 private:
+    static constexpr qsizetype mostNamed = 5;
     qsizetype m_count = 0;
     TextID m_operation;
     int m_error = Result::Ok;
-    QString m_name;
+    QStringList m_names;
 };
 
 // Adds the steps of one item to the progress of the whole job.
@@ -114,6 +118,12 @@ public:
     bool run(const CatalogBatch &batch, const FileWorkFor &workFor);
     qsizetype succeeded() const { return m_succeeded; }
     bool wasStopped() const { return m_progress.isCancelled(); }
+    // People who were asked for a medium know that its items were skipped, but not which ones those were.
+    void addSkipped()
+    {
+        for (const ItemRef &item : std::as_const(m_skipped))
+            m_failures.add(m_job.operation, Result::MediumMissing, item->name());
+    }
 
 private:
     friend class FilesAtOnce;
@@ -136,6 +146,7 @@ private:
     QDeadlineTimer m_nextReport;
     quint64 m_passed = 0;
     qsizetype m_succeeded = 0;
+    ItemList m_skipped;
     QObject m_observer;
 };
 
@@ -145,6 +156,7 @@ ItemJobRun::Beginning ItemJobRun::begin(const CatalogBatch &batch)
         return Beginning::EndsJob;
     if (!reachesFiles(batch.catalog)) {
         m_passed += quint64(batch.items.size());
+        m_skipped += batch.items;
         return Beginning::PassesOver;
     }
     return batch.seen.stillHold() ? Beginning::Works : Beginning::EndsJob;
@@ -227,9 +239,13 @@ void ItemJobRun::count(const VextalItem &item, const QString &path, int result)
     // If a disk is removed in the middle of the work, tools report damaged files.
     const bool isGone = m_job.files != ItemJob::Files::Untouched && !feFileExists(path)
         && (result == Result::FileNotFound || !path.isNull());
+    const quint32 catalog = item.realToken().catID;
+    const bool isForNow =
+        mayWorkLater(result) || (isGone && catalog && ask<Volumes>()->mountedPath(catalog).isNull());
+    if (isForNow && m_job.failedForNow)
+        m_job.failedForNow(item);
     if (isGone)
-        m_failures.add(Text::ToFindOriginal, whyNotFound(path, item.realToken().catID),
-            path.isNull() ? item.name() : path);
+        m_failures.add(Text::ToFindOriginal, whyNotFound(path, catalog), path.isNull() ? item.name() : path);
     else
         m_failures.add(m_job.operation, result, item.name());
 }
@@ -392,6 +408,8 @@ bool runBatches(const ItemList &items, const ItemJob &job, const Work &work)
                 break;
         }
         succeeded = run.succeeded();
+        if (succeeded > 0)
+            run.addSkipped();
         wasStopped = run.wasStopped();
     }
     // The panel must be closed and the views updated before this shows a message.

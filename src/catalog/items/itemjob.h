@@ -34,6 +34,8 @@ struct ItemJob {
     int stepsOfItem = 1; // the number of steps per item that SteppedWork reports, for work that takes long
     std::function<void()> stopped = {}; // called if people have pressed Stop
     TellFailures tellFailures = ioErrorNameRef;
+    // Called for each item that has failed for a reason that may pass (see mayWorkLater()).
+    std::function<void(const VextalItem &item)> failedForNow = {};
 };
 
 // Returns a result code and doesn't show messages. For Files::Untouched, the path is null. Otherwise the file

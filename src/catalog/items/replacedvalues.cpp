@@ -213,7 +213,8 @@ void ReplacedValues::offer(Register how) &&
         qApp, name, [step] { step->takeBack(); }, size);
 }
 
-// Offers Undo again for items that weren't restored, because people pressed Stop or the medium was missing.
+// Offers Undo again for items that weren't restored, for instance because people pressed Stop, the medium was
+// missing or the disk was full.
 void ReplacedValues::keepRest(QList<qsizetype> places) const
 {
     std::ranges::sort(places);
@@ -248,25 +249,30 @@ void ReplacedValues::takeBack() const
     const ItemList items = m_items.find();
     ItemList there;
     QHash<const VextalItem *, qsizetype> places;
+    QSet<qsizetype> rest; // the places of items that weren't reached or that have failed for now
     for (qsizetype i = items.size(); i-- > 0;) { // backward, because files may share a sidecar
         if (!items[i])
             continue;
         there << items[i];
         places.insert(items[i].get(), i);
+        rest << i;
     }
     qsizetype left = items.size() - there.size();
     const ChangeWhere where = m_needsFiles ? m_where : ChangeWhere::CatalogOnly;
     const ItemChangeJob job = {.title = Text::RestoringValues,
         .operation = Text::ToRestoreValues,
         .where = where,
-        .changedSince = &left};
+        .changedSince = &left,
+        .failedForNow = [&](const VextalItem &item) { rest << places.value(&item); }};
     changeItems(there, job, [&](const VextalItem &item) {
-        const OfItem &before = m_replaced[places.take(&item)];
+        const qsizetype place = places.value(&item);
+        const OfItem &before = m_replaced[place];
+        rest.remove(place);
         if (isStillThere(item, before.values->change, where))
             return reversed(before);
         ++left;
         return ItemChange();
     });
-    keepRest(places.values());
+    keepRest(rest.values());
     tellLeftAlone(left);
 }

@@ -102,7 +102,10 @@ Result changeAsStep(const VextalItem &item, const SingleValue &value, const QVar
         const ItemRef found = items.find().first();
         if (!found || value.now(*found) != after) // somebody else has changed it since
             return tellLeftAlone(1);
-        if (const Result error = changeAsStep(*found, value, before))
+        const Result error = changeAsStep(*found, value, before);
+        if (error && value.now(*found) == after)
+            tellAndKeepStep(Text::ToRestoreValues, error, found->name());
+        else if (error)
             ioErrorNameRef(Text::ToRestoreValues, error, found->name());
     };
     const qsizetype letters = before.toString().size() + after.toString().size();

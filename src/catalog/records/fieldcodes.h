@@ -109,6 +109,7 @@ enum Code : quint32 {
     ContentSize = 570, // 16 bytes; the first u64 is the total size of all files
     VolumeUuid = 0x56554944, // of the volume's file system; formatting the volume changes it
     FormerVolume = 0x46564F4C, // what identified the volume that this one has replaced
+    IndexGeneration = 0x47454E52, // the number of the tape index from which the catalog was made, as text
     UpdateNumber = 0x55504454, // u64, a new random number for every update: see UpdateMark
 };
 }

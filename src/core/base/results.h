@@ -47,6 +47,7 @@ public:
         NoSuchFile = 4,
         NoWritePermission = 513,
         FileExistsAlready = 516,
+        HiddenName = 23031, // begins with a period
         OutOfSpace = 640,
         CannotHoldTags = 23006, // the disk can't, like most USB sticks
         CommaInTag = 23029, // file managers read it as two tags
@@ -120,6 +121,7 @@ public:
         ChangedMeanwhile = 23024,
         UnreadableSidecar = 23025,
         SidecarElsewhere = 23026, // it is a link to a file outside the cataloged folder
+        BeingWritten = 23030, // by another program
         DateOutOfRange = 23027, // for creation dates, which are stored in catalog time
 
         // Reading media.

@@ -1,8 +1,10 @@
 #include "core/feedback/leftalone.h"
 
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/feedback.texts.h"
+#include "core/feedback/resulttext.h"
 #include "core/text/countedtext.h"
 
 #include <QCoreApplication>
@@ -18,4 +20,11 @@ void tellLeftAlone(qsizetype items)
         constexpr CountedText message = {Text::OneItemStaysAsItIs, Text::ItemsStayAsTheyAre};
         displayMessageAndInformation(message(std::exchange(count, 0)), Text::ChangedSince());
     });
+}
+
+void tellAndKeepStep(TextID operation, Result error, const QString &name)
+{
+    if (mayWorkLater(error))
+        UndoManager::singleton().keepStep();
+    ioErrorNameRef(operation, error, name);
 }

@@ -38,6 +38,24 @@ quint32 ioGetErrorStringID(qint32 code)
     }
 }
 
+bool mayWorkLater(Result result)
+{
+    constexpr quint32 writeProtected = 3, full = 4;
+    switch (result) {
+    case EROFS:
+    case EDQUOT:
+    case ETIMEDOUT:
+    case Result::Busy:
+    case Result::FileLocked:
+    case Result::TrashFull:
+    case Result::BeingWritten:
+    case Result::MediumMissing:
+        return true;
+    default:
+        return ioGetErrorStringID(result) == writeProtected || ioGetErrorStringID(result) == full;
+    }
+}
+
 QString resultText(Result result)
 {
     static constexpr std::pair<int, TextID> byResult[] = {
@@ -57,6 +75,7 @@ QString resultText(Result result)
         {Result::ToolFailed, Text::ReasonToolFailed},
         {Result::CannotHoldValue, Text::ReasonCannotHoldValue},
         {Result::ChangedMeanwhile, Text::ReasonChangedMeanwhile},
+        {Result::BeingWritten, Text::ReasonBeingWritten},
         {Result::UnreadableSidecar, Text::ReasonUnreadableSidecar},
         {Result::SidecarElsewhere, Text::ReasonSidecarElsewhere},
         {Result::DateOutOfRange, Text::ReasonDateOutOfRange},
@@ -69,6 +88,7 @@ QString resultText(Result result)
         {Result::NotFound, Text::ReasonNotFound},
         {Result::NoPath, Text::ReasonNotFound},
         {Result::FileExists, Text::ReasonNameExists},
+        {Result::HiddenName, Text::ReasonHiddenName},
         {ENOENT, Text::ReasonNotFound},
         {EEXIST, Text::ReasonNameExists},
         {EROFS, Text::ReasonWriteProtected},

@@ -13,4 +13,8 @@ QString resultText(Result result, const QString &path);
 // For a log line with the number of an error: adds ": " and what the number means, if there are words for it.
 QString withReason(const QString &line, Result result);
 
+// Whether people can put it right and try again, for instance by freeing space on the disk. Undo keeps what
+// has failed for such a reason.
+bool mayWorkLater(Result result);
+
 quint32 ioGetErrorStringID(qint32 code); // the index in text table 1006

@@ -3,6 +3,7 @@
 #include "platform/attributes.h"
 #include "platform/filelayer.h"
 #include "platform/files.h"
+#include "platform/otherwriters.h"
 #include "platform/unfinished.h"
 
 #include <cerrno>
@@ -55,6 +56,7 @@ static int saveAs(const QByteArray &target, quint32 mode, const std::function<in
         unfinished.giveUp();
         return error;
     }
+    platform::wroteFile(target);
     return fileResult(platform::flushFolder(platform::folderOf(target)));
 }
 

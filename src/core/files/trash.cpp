@@ -5,6 +5,8 @@
 #include "core/files/sidecars.h"
 #include "platform/files.h"
 
+#include <cerrno>
+
 static QStringList sidecarsToTrash(const QString &path)
 {
     if (fePathIsFolder(path) || !ask<Sidecars>()->mayHaveOne(path))
@@ -45,18 +47,35 @@ Result moveToTrash(const QString &path, TrashedItem *trashed)
     return Result::Ok;
 }
 
+static bool isThatItem(const platform::FileId &file, const TrashedItem &item)
+{
+    // People may have restored a part of a folder.
+    const bool isThatFolder = file.isFolder() && file.sameFile(item.file) && file.birth == item.file.birth;
+    return isThatFolder
+        || (file.size == item.file.size && platform::isDateAsLeft(file.modified, item.file.modified));
+}
+
 static bool isBackAlready(const TrashedItem &item)
 {
     platform::FileId there;
     return item.file.modified && !platform::fileId(fileSystemPath(item.path), &there)
-        && there.size == item.file.size && there.modified == item.file.modified;
+        && isThatItem(there, item);
+}
+
+// People may have emptied the Trash and then moved another item with the same name there.
+static bool isAnotherInTrash(const TrashedItem &item)
+{
+    platform::FileId there;
+    return item.file.modified && !platform::fileId(fileSystemPath(item.inTrash), &there)
+        && !isThatItem(there, item);
 }
 
 Result putBackFromTrash(const QList<TrashedItem> &trashed)
 {
     for (auto item = trashed.begin(); item != trashed.end(); ++item) {
-        const int error =
-            platform::putBackFromTrash(fileSystemPath(item->inTrash), fileSystemPath(item->path));
+        const int error = isAnotherInTrash(*item)
+            ? ENOENT
+            : platform::putBackFromTrash(fileSystemPath(item->inTrash), fileSystemPath(item->path));
         if (!error || (error == ENOENT && isBackAlready(*item)))
             continue;
         for (const TrashedItem &back : QList(trashed.begin(), item))

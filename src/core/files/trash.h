@@ -21,6 +21,6 @@ Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed = null
 Result moveToTrash(const QString &path, TrashedItem *trashed);
 
 // Moves items from the Trash back to where they were: all of them, or none after a failure. People may
-// already have restored some in their file manager. Never overwrites anything (Result::FileExistsAlready).
-// Any thread.
+// already have restored some in their file manager. Never overwrites anything (Result::FileExistsAlready),
+// and never restores another item that has got the same name in the Trash. Any thread.
 Result putBackFromTrash(const QList<TrashedItem> &trashed);

@@ -8,6 +8,7 @@
 #include "catalog/storage/announce.h"
 #include "core/base/undo.h"
 #include "core/feedback/leftalone.h"
+#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "editing/commands/commands.texts.h"
 #include "platform/attributes.h"
@@ -98,6 +99,8 @@ void setCreationDates(const ItemList &items, const QList<NewCreationDate> &dates
         if (const QDateTime now = storedDate(path); now != before) {
             changed << place;
             former << NewCreationDate{before, now};
+        } else if (mayWorkLater(result)) {
+            waiting.insert(&item, place);
         }
         return result;
     };
@@ -112,7 +115,7 @@ void setCreationDates(const ItemList &items, const QList<NewCreationDate> &dates
     tellLeftAlone(leftAlone);
     offerToSet(remembered.only(changed), former, &UndoManager::registerUndo);
 
-    // People may have pressed Stop during an undo, or the disk isn't connected.
+    // People may have pressed Stop during an undo, or the disk isn't connected, full or write-protected.
     QList<qsizetype> missed = waiting.values();
     std::ranges::sort(missed);
     QList<NewCreationDate> theirDates;

@@ -11,6 +11,12 @@ struct ImportRequest {
     bool ignoresInvisible = false; // only if the format supports it
 };
 
+// Which of several lists of one medium a file is. A tape, for example, gets a new index after each change.
+struct ListEdition {
+    QString medium; // null if there can be only one list
+    quint64 number = 0; // the highest is the newest
+};
+
 struct ImportOutcome {
     enum Kind {
         OtherFormat, // nothing was read; the next format is tried

@@ -1,10 +1,14 @@
 #include "importers/tapes/tapes.h"
 
+#include "catalog/entries/entries.texts.h"
+#include "core/feedback/alerts.h"
+#include "core/text/common.texts.h"
 #include "core/text/strings.h"
 #include "importers/markup/xmlexport.h"
 #include "importers/tapes/tapemedium.h"
 #include "importers/tapes/tapes.texts.h"
 #include "importers/tapes/tapetimes.h"
+#include "metadata/readers/plaintext.h"
 
 #include <QFileInfo>
 
@@ -172,6 +176,46 @@ private:
     bool m_hasIndex = false;
 };
 
+// In catalogs of earlier versions, only the comment has the number.
+quint64 generationOf(const Catalog &catalog)
+{
+    if (const QByteArray number = catalog.field(CatalogField::IndexGeneration); !number.isEmpty())
+        return number.toULongLong();
+    const QString comment = PMRStringFromUTF8(catalog.field(CatalogField::Comment));
+    const QString start = Text::IndexGeneration(QString());
+    const qsizetype place = comment.lastIndexOf(start);
+    return place < 0 ? 0 : quint64(leadingNumber(comment.sliced(place + start.size())).value_or(0));
+}
+}
+
+ListEdition ltfsEdition(const QString &path)
+{
+    constexpr quint32 longestHeader = 131072; // a tape's comment can have 64 KB
+    DataXml xml(firstBytesOf(path, longestHeader));
+    ListEdition edition;
+    if (!xml.readNextStartElement() || xml.name() != u"ltfsindex")
+        return {};
+    while (xml.readNextStartElement() && xml.name() != u"directory") {
+        const QString text = xml.readElementText(QXmlStreamReader::SkipChildElements);
+        if (xml.name() == u"volumeuuid")
+            edition.medium = text.trimmed();
+        else if (xml.name() == u"generationnumber")
+            edition.number = text.toULongLong();
+    }
+    return xml.name() == u"directory" ? edition : ListEdition();
+}
+
+bool mayReplaceNewerCatalog(const ListEdition &index, const QString &fileName)
+{
+    const std::vector<CatalogRef> known = CatalogList::singleton().allByUuid(index.medium);
+    const auto newer = std::ranges::find_if(known, [&](const CatalogRef &catalog) {
+        return catalog->block().mVolumeType == tapeVolume && generationOf(*catalog) > index.number;
+    });
+    if (newer == known.end())
+        return true;
+    const Alert question = {Text::IndexIsOlder(fileName, (*newer)->name()), Text::OlderIndexLacksFiles(),
+        {Text::KeepExisting(), Text::Replace()}};
+    return runAlert(question) == AlertAnswer::SecondButton;
 }
 
 ImportOutcome readLtfs(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
@@ -190,6 +234,8 @@ ImportOutcome readLtfs(const ImportRequest &request, ListedVolumes &volumes, Pro
     catalog.setText(CatalogField::Name, hasName ? index.rootName() : fileName);
     catalog.setText(CatalogField::VolumeName, index.uuid());
     catalog.setText(CatalogField::Comment, index.comment());
+    if (const quint64 generation = ltfsEdition(request.path).number)
+        catalog.setText(CatalogField::IndexGeneration, QString::number(generation));
     if (!index.uuid().isEmpty())
         catalog.setIdentity(index.uuid());
     catalog.block().mVolumeType = tapeVolume;

@@ -7,3 +7,8 @@ ImportOutcome readLtfs(const ImportRequest &request, ListedVolumes &volumes, Pro
 ImportOutcome readProMax(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 ImportOutcome readCacheA(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 ImportOutcome readBru(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
+
+ListEdition ltfsEdition(const QString &path); // the number is the index's generation
+// If the tape's catalog was made from a newer index, asks people. The older one lacks the files that were
+// written later, and what people wrote about them. Main thread.
+bool mayReplaceNewerCatalog(const ListEdition &index, const QString &fileName);

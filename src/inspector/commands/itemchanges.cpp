@@ -63,7 +63,9 @@ bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
         return true;
     EditedItems::Attempt attempt(item.shared_from_this(), nameEdit, {wanted, renameFile});
     const NewName before = namesOf(item.shared_from_this());
-    const Result result = item.renameTo(name, renameFile);
+    const bool wouldHide =
+        name.startsWith('.') && !before.name.startsWith('.'); // and updates drop hidden files
+    const Result result = wouldHide ? Result(Result::HiddenName) : item.renameTo(name, renameFile);
     if (result.tookEffect())
         attempt.settle();
     else

@@ -11,6 +11,7 @@
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/leftalone.h"
+#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
 #include "core/text/common.texts.h"
@@ -25,6 +26,8 @@ namespace {
 struct Moved {
     quint32 catalog;
     RememberedItems items, folders;
+
+    void offerToMoveBack(decltype(&UndoManager::registerUndo) how) const;
 };
 
 ItemRef childNamed(const VextalItem &folder, const QString &name)
@@ -60,13 +63,26 @@ void moveBack(const Moved &moved)
         folder = folders[i];
         inside << items[i];
     }
-    for (const auto &[id, back] : byFolder)
-        moveToFolder(back.second, back.first);
+    QList<qsizetype> rest;
+    for (const auto &[id, back] : byFolder) {
+        for (const ItemRef &item : moveToFolder(back.second, back.first))
+            rest << items.indexOf(item);
+    }
+    Moved{moved.catalog, moved.items.only(rest), moved.folders.only(rest)}.offerToMoveBack(
+        &UndoManager::registerRest);
     tellLeftAlone(leftAlone);
+}
+
+void Moved::offerToMoveBack(decltype(&UndoManager::registerUndo) how) const
+{
+    if (items.count() > 0)
+        (UndoManager::singleton().*how)(
+            qApp, items.nameOfStep(Text::Move()), [moved = *this] { moveBack(moved); },
+            items.memory() + folders.memory());
 }
 }
 
-void moveToFolder(const ItemList &items, const ItemRef &folder)
+ItemList moveToFolder(const ItemList &items, const ItemRef &folder)
 {
     const RealItem target(*folder);
     const quint32 folderID = target.isItem() ? target.catItemID : 0;
@@ -75,12 +91,13 @@ void moveToFolder(const ItemList &items, const ItemRef &folder)
     const bool isAlone = items.size() == 1;
     Alert why; // the reason for a single item; for several, the job collects them
     Moved moved = {target.catID};
+    ItemList failedForNow;
     // Photos take their sidecars along, so selected sidecars come last.
     ItemList ordered = items;
     std::ranges::stable_partition(
         ordered, [](const ItemRef &item) { return !isSidecar(item->fileName().toUtf8()); });
     QSet<QString> handled; // paths of files, with and without their extensions
-    runOnItems(ordered, job, [&](const VextalItem &item, const QString &path) -> Result {
+    runOnItems(ordered, job, [&](VextalItem &item, const QString &path) -> Result {
         const quint32 id = RealItem(item).catItemID;
         const ItemRef formerFolder = item.parentInScope();
         const QString name = item.name();
@@ -97,15 +114,14 @@ void moveToFolder(const ItemList &items, const ItemRef &folder)
             moved.items.add(there);
             moved.folders.add(formerFolder);
         }
+        if (mayWorkLater(result))
+            failedForNow << item.shared_from_this();
         return isAlone || result == Result::Cancelled ? Result::Ok : result;
     });
     if (!why.message.isEmpty())
         runAlert(why);
-    if (moved.items.count() > 0) {
-        UndoManager::singleton().registerUndo(
-            qApp, moved.items.nameOfStep(Text::Move()), [moved] { moveBack(moved); },
-            moved.items.memory() + moved.folders.memory());
-    }
+    moved.offerToMoveBack(&UndoManager::registerUndo);
+    return failedForNow;
 }
 
 void offerToMoveBack(QObject *context, const std::map<quint32, ItemList> &byFormerFolder, const MoveTo &move)

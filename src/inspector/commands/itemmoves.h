@@ -8,8 +8,9 @@
 class QObject;
 
 // Moves files and folders to another folder of the same catalog, on disk and in the catalog, together with
-// their sidecars. People can undo this.
-void moveToFolder(const ItemList &items, const ItemRef &folder);
+// their sidecars. People can undo this. Returns the items that couldn't be moved for a reason that may pass
+// (see mayWorkLater()).
+ItemList moveToFolder(const ItemList &items, const ItemRef &folder);
 
 // Makes a move within the library undoable. The items keep their IDs.
 using MoveTo = std::function<void(const ItemList &items, quint32 folder)>;

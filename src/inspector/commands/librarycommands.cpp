@@ -277,8 +277,10 @@ bool createFolder(const QString &name, const VextalItem &location)
     const QString start = real.hasCatalog() ? pathOfLocation(real) : QString();
     const QString path = start + '/' + names.join('/');
     int error = Result::Ok;
-    if (names.isEmpty() || names.contains(".") || names.contains(".."))
+    if (names.isEmpty())
         error = Result::BadParameter;
+    else if (std::ranges::any_of(names, [](const QString &part) { return part.startsWith('.'); }))
+        error = Result::HiddenName;
     else if (start.isNull() || !fePathIsFolder(start))
         error = Result::FileNotFound;
     else if (feFileExists(path))

@@ -87,8 +87,9 @@ ItemRef takenIn(const pmrToken &former, const QString &path)
 }
 
 // If some files can't be restored, because people have emptied the Trash or another file has taken the name,
-// the others are. Returns the paths in the Trash of those that couldn't be restored.
-QSet<QString> putBackFiles(const QList<QList<TrashedItem>> &files)
+// the others are. Returns the paths in the Trash of those that couldn't be restored. Sets `canTryAgain` if
+// the reason may pass for some of them (see mayWorkLater()).
+QSet<QString> putBackFiles(const QList<QList<TrashedItem>> &files, bool *canTryAgain)
 {
     PanelProgress progress(
         {.title = Text::BringingItemsBack(), .total = quint64(files.size()), .stopButton = {}});
@@ -103,6 +104,7 @@ QSet<QString> putBackFiles(const QList<QList<TrashedItem>> &files)
                 first = file.first().path;
             }
             failed << file.first().inTrash;
+            *canTryAgain |= mayWorkLater(error);
         }
         progress.setDone(quint64(++done));
     }
@@ -245,8 +247,9 @@ void Removal::takeBack() const
     ItemList back =
         takeBackLibraryFiles(&rest); // first, because the items belong in these catalogs and albums
     // After a message, people can make room for the files and try again. If they try again and still no file
-    // can be restored, the files stay in the Trash, so that the next Undo goes on to earlier steps.
-    if (m_isRest && rest.m_originals.size() == m_originals.size()
+    // can be restored, the files stay in the Trash, so that the next Undo goes on to earlier steps. But while
+    // the disk is full or write-protected, the step stays, because their comments would be lost with it.
+    if (m_isRest && !rest.m_canTryAgain && rest.m_originals.size() == m_originals.size()
         && rest.m_libraryFiles.size() == m_libraryFiles.size())
         rest = Removal(m_redo);
     back += takeBackItems(items, &rest);
@@ -294,7 +297,7 @@ bool Removal::mayBeRestoredLater(const TrashedItem &file) const
 std::vector<RemovedItems> Removal::takeBackOriginals(
     const QList<QList<TrashedItem>> &files, Removal *rest) const
 {
-    const QSet<QString> failed = putBackFiles(files);
+    const QSet<QString> failed = putBackFiles(files, &rest->m_canTryAgain);
     QHash<quint32, QSet<quint32>> inTrash; // by catalog
     for (qsizetype i = 0; i < files.size(); ++i) {
         const TrashedItem &file = files[i].first();
@@ -340,7 +343,7 @@ ItemList Removal::takeBackLibraryFiles(Removal *rest) const
         one.file.path = freePathFor(one.item, one.file.path);
         files << QList{one.file};
     }
-    const QSet<QString> failed = putBackFiles(files);
+    const QSet<QString> failed = putBackFiles(files, &rest->m_canTryAgain);
     std::vector<const LibraryFile *> restored;
     for (const LibraryFile &one : removed) {
         if (!failed.contains(one.file.inTrash)) // otherwise, something else may have taken its place

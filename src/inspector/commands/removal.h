@@ -58,6 +58,7 @@ private:
 
     Redo m_redo;
     bool m_isRest = false; // people have already tried to undo it
+    bool m_canTryAgain = false; // even if no file could be restored
     qsizetype m_count = 0;
     std::vector<RemovedItems> m_items;
     std::vector<TrashedOriginal> m_originals;

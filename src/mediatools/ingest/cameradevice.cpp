@@ -128,9 +128,11 @@ void TavConnectedCamera::Listing::openFolder(platform::CameraConnection &camera,
 {
     const QByteArray start = folder.endsWith('/') ? folder : folder + '/';
     QByteArrayList folders, files;
-    if (const int error = camera.list(folder, &folders, &files))
-        TavLog("error " + QString::number(error) + " listing " + fileNameText(folder) + " of "
+    if (const int error = camera.list(folder, &folders, &files)) {
+        TavForceLog("error " + QString::number(error) + " listing " + fileNameText(folder) + " of "
             + m_device->name());
+        m_device->noteUnread(*m_session, folder.sliced(1));
+    }
     for (const QByteArray &name : std::as_const(folders)) {
         if (!name.startsWith('.'))
             m_folders << start + name;

@@ -85,32 +85,50 @@ bool isSidecar(const platform::FolderItem &item, const std::vector<platform::Fol
     return std::ranges::any_of(folder, isOwner);
 }
 
-struct FoundFiles {
-    QList<IngestFile> media;
-    qsizetype others = 0; // not photos or videos
-};
-
 // Finds photos and videos, also inside packages. Skips hidden items. Follows links to files, but not to
 // folders.
-void findFiles(
-    const QByteArray &root, const QByteArray &folder, const IngestSession &session, FoundFiles *files)
+class FileSearch {
+public:
+    using NoteUnread = std::function<void(const QByteArray &path, int error)>;
+
+    FileSearch(const QByteArray &root, const IngestSession &session, NoteUnread noteUnread)
+        : m_root(root)
+        , m_session(session)
+        , m_noteUnread(std::move(noteUnread))
+    {
+    }
+
+    void searchFolder(const QByteArray &folder = {}); // ends with "/", or is empty for the root
+
+    QList<IngestFile> media;
+    qsizetype others = 0; // not photos or videos
+
+private:
+    const QByteArray &m_root;
+    const IngestSession &m_session;
+    const NoteUnread m_noteUnread;
+};
+
+void FileSearch::searchFolder(const QByteArray &folder)
 {
     std::vector<platform::FolderItem> items;
-    if (const int error = platform::listFolder(root + folder, &items))
-        TavLog("TavCameraFolderDevice Error " + qt_error_string(error) + " scanning "
-            + fileNameText(root + folder));
+    const int error = platform::listFolder(m_root + folder, &items);
+    if (error && !folder.endsWith("lost+found/")) // only the system can read that
+        m_noteUnread(folder.chopped(folder.isEmpty() ? 0 : 1), error);
     for (const platform::FolderItem &item : items) {
-        if (!session.isOpen())
+        if (!m_session.isOpen())
             return;
         if (isHidden(item.name))
             continue;
         const QString name = fileNameText(item.name);
         if (item.file.isFolder() && !item.isLink)
-            findFiles(root, folder + item.name + '/', session, files);
+            searchFolder(folder + item.name + '/');
         else if (item.file.isRegular() && isMedia(name))
-            files->media.append(fileOf(folder, item));
+            media.append(fileOf(folder, item));
         else if (item.file.isRegular() && !isSidecar(item, items))
-            ++files->others;
+            ++others;
+        else if (!item.file.mode && (!item.isLink || isMedia(name)))
+            m_noteUnread(folder + item.name, EIO);
     }
 }
 
@@ -210,9 +228,13 @@ void TavCameraFolderDevice::list(const IngestSession::Ref &session)
         Listed listed;
         platform::fileId(root, &listed.folder, true);
         self->setListed(listed);
-        FoundFiles found;
-        findFiles(root, {}, *session, &found);
-        QList<IngestFile> &files = found.media;
+        FileSearch search(root, *session, [&](const QByteArray &path, int error) {
+            TavForceLog("TavCameraFolderDevice Error " + qt_error_string(error) + " scanning "
+                + fileNameText(root + path));
+            self->noteUnread(*session, path);
+        });
+        search.searchFolder();
+        QList<IngestFile> &files = search.media;
         Portions portions(*session);
         std::atomic<qsizetype> next = 0;
         // Each thread starts a helper process, which isn't worth it for a few files.
@@ -237,7 +259,7 @@ void TavCameraFolderDevice::list(const IngestSession::Ref &session)
                 listed.folder = now;
             self->setListed(listed);
         }
-        portions.finish(found.others);
+        portions.finish(search.others);
     }).detach();
 }
 

@@ -253,6 +253,7 @@ IngestReport Batch::report(Result result)
     finish();
     m_report.result = result;
     m_report.missing = m_order.files.size() - m_imported;
+    m_report.unread = m_order.device->unread();
     if (!m_order.nameTemplate.isEmpty())
         m_report.nextStartNumber = m_names.nextStartNumber();
     return m_report;

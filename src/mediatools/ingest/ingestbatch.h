@@ -28,8 +28,9 @@ struct IngestReport {
     QString whyUnchanged; // the reason for the first of them
     QString lastFile; // the path of the last copy
     QString nextStartNumber; // null if the files weren't renamed
+    QStringList unread; // what the device couldn't read when it listed its files
 
-    bool isComplete() const { return result == Result::Ok && missing == 0; }
+    bool isComplete() const { return result == Result::Ok && missing == 0 && unread.isEmpty(); }
 };
 
 // Copies the files. Calls `arrived` for each copy once it is complete, on the disk and changed as ordered. A

@@ -1,6 +1,7 @@
 #include "mediatools/ingest/ingestdevice.h"
 
 #include "core/base/runloop.h"
+#include "core/files/fileengine.h"
 #include "core/text/countedtext.h"
 #include "mediatools/ingest/ingest.texts.h"
 
@@ -35,9 +36,26 @@ QString IngestDevice::identity() const
     return m_identity = found;
 }
 
+QStringList IngestDevice::unread() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_unread;
+}
+
+void IngestDevice::noteUnread(const IngestSession &session, const QByteArray &path)
+{
+    const std::lock_guard lock(m_mutex);
+    if (session.isOpen())
+        m_unread << (path.isEmpty() ? name() : fileNameText(path));
+}
+
 void IngestDevice::open(IngestListener *listener)
 {
     close();
+    {
+        const std::lock_guard lock(m_mutex);
+        m_unread.clear();
+    }
     m_session = std::make_shared<IngestSession>(listener);
     list(m_session);
 }

@@ -83,6 +83,9 @@ public:
     virtual bool isThere() const = 0; // false if it was unplugged, so that all further copies will fail
     virtual bool isLocked() const { return false; } // true if files can't be deleted
     virtual bool canEject() const { return false; }
+    // The folders and files that couldn't be read, as paths on the device. Complete once all files are
+    // listed. People must know about them before they erase a card.
+    QStringList unread() const;
 
     // Call this on the main thread. The listener gets all files and requested thumbnails until the device is
     // closed.
@@ -101,6 +104,9 @@ public:
     // False if `captured`, `maker` and `model` are missing.
     virtual bool looksIntoFiles() const { return true; }
 
+protected:
+    void noteUnread(const IngestSession &session, const QByteArray &path); // any thread
+
 private:
     virtual QString findIdentity() const = 0; // any thread; may write an ID to the medium
     // Called on the main thread. Slow work must run on other threads.
@@ -113,6 +119,7 @@ private:
     IngestSession::Ref m_session;
     mutable std::mutex m_mutex;
     mutable QString m_identity;
+    QStringList m_unread;
 };
 
 IngestDevice::Ref folderDevice(const QString &folder);

@@ -51,6 +51,7 @@ private:
     QMap<const VextalItem *, QString> m_aside;
     QStringList m_notes;
     QSet<quint32> m_updated; // catalogs that were updated, so their IDs may belong to other items
+    QSet<const VextalItem *> m_failedForNow; // see mayWorkLater()
     QSet<quint32> m_withoutMedium; // catalogs whose medium people didn't connect or confirm when asked
     QObject m_observer;
 };
@@ -74,7 +75,8 @@ void BatchRename::run()
         .operation = Text::ToRenameFile,
         .files = ItemJob::Files::Untouched,
         .thread = ItemJob::Thread::Main,
-        .notification = Notify::ItemRenamed};
+        .notification = Notify::ItemRenamed,
+        .failedForNow = [this](const VextalItem &item) { m_failedForNow << &item; }};
     const ManyRenames many;
     runOnItems(m_items, job, [this](VextalItem &item, const QString &) { return int(rename(item)); });
     closeCircle();
@@ -166,7 +168,7 @@ void BatchRename::registerUndo() const
         const auto before = m_former.constFind(item.get());
         if (before != m_former.cend() && item->name() != before->name)
             former.push_back(*before);
-        else if (i >= m_reached || m_withoutMedium.contains(catalog))
+        else if (i >= m_reached || m_withoutMedium.contains(catalog) || m_failedForNow.contains(item.get()))
             missed.push_back(m_newNames.value(item.get()));
     }
     offerToRename(former, &UndoManager::registerUndo);

@@ -17,6 +17,7 @@
 #include "core/feedback/listedprogress.h"
 #include "core/text/common.texts.h"
 #include "core/text/countedtext.h"
+#include "core/text/safetexts.h"
 #include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestbatch.h"
 #include "mediatools/ingest/lastdownloads.h"
@@ -103,6 +104,7 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     , m_lock(new QLabel)
     , m_eject(new KVColorButton("MenuEject", Text::EjectDevice()))
     , m_delete(new KVColorButton("MenuTrash", Text::DeleteFromDevice()))
+    , m_unread(new QLabel)
     , m_amount(new QLabel)
     , m_activity(new ElidedLabel)
     , m_selectNew(plainButton(Text::SelectNewFiles(), [this] { selectNewItems(); }))
@@ -130,6 +132,9 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     auto *files = new QVBoxLayout;
     files->setSpacing(10);
     files->addLayout(deviceBar());
+    m_unread->setTextFormat(Qt::PlainText);
+    m_unread->setWordWrap(true);
+    files->addWidget(m_unread);
     files->addWidget(m_grid, 1);
     files->addLayout(selectionBar());
     auto *choices = new QVBoxLayout;
@@ -372,6 +377,25 @@ void TavImageCapture::updateAmountAndSelection()
     m_eject->setEnabled(!isBusy());
     m_selectNew->setEnabled(files > 0 && m_isListed);
     m_selectTodays->setEnabled(files > 0);
+    showUnread();
+}
+
+static QString partsThatAreUnread(const QStringList &unread)
+{
+    constexpr qsizetype mostLines = 6;
+    QStringList lines = unread;
+    if (lines.size() > mostLines)
+        lines = lines.first(mostLines - 1) << Text::AndMoreUnread(lines.size() - mostLines + 1);
+    return lines.join('\n');
+}
+
+void TavImageCapture::showUnread()
+{
+    const QStringList unread = m_device ? m_device->unread() : QStringList();
+    m_unread->setVisible(!unread.isEmpty());
+    if (!unread.isEmpty())
+        m_unread->setText(
+            shownSentence(Text::DeviceWasReadInPart(m_device->name()) + '\n' + partsThatAreUnread(unread)));
 }
 
 void TavImageCapture::deleteItems()
@@ -433,7 +457,9 @@ void TavImageCapture::downloadButtonHit()
     order.device = m_device;
     order.listed = m_opened;
     order.files = m_grid->selectedFiles();
-    std::ranges::reverse(order.files); // from the oldest to the newest, so that they are numbered that way
+    // From the oldest to the newest, so that they are numbered that way. Photos of the same second keep the
+    // order of their names.
+    std::ranges::stable_sort(order.files, {}, &IngestFile::bestDate);
     if (order.files.isEmpty() || m_batch)
         return;
     m_batch = std::make_unique<Batch>(order, m_opening);
@@ -473,19 +499,26 @@ std::function<void()> TavImageCapture::ejectionOf(const IngestDevice::Ref &devic
     };
 }
 
-// Shows at most one message. Says nothing about files that weren't copied because people pressed Stop.
-static void tellOfTrouble(const IngestReport &report)
+// Shows at most one message, with the most important trouble first. Says nothing about files that weren't
+// copied because people pressed Stop.
+static void tellOfTrouble(const IngestReport &report, const QString &device)
 {
+    constexpr CountedText files = {Text::OneFileWasNotImported, Text::FilesWereNotImported};
     constexpr CountedText copies = {Text::OneCopyWasNotChanged, Text::CopiesWereNotChanged};
-    const QString unchanged = report.unchanged == 0 ? QString() : copies(report.unchanged);
-    if (!report.reason.isNull()) {
-        const QString missing =
-            CountedText{Text::OneFileWasNotImported, Text::FilesWereNotImported}(report.missing);
-        const QString more = unchanged.isNull() ? QString() : "\n\n" + unchanged + ' ' + report.whyUnchanged;
-        displayMessageAndInformation(missing, report.reason + more);
-    } else if (!unchanged.isNull()) {
-        displayMessageAndInformation(unchanged, report.whyUnchanged);
-    }
+    QList<std::pair<QString, QString>> troubles;
+    if (!report.reason.isNull())
+        troubles << std::pair(files(report.missing), report.reason);
+    if (!report.unread.isEmpty() && report.result != Result::Cancelled)
+        troubles << std::pair(Text::DeviceWasReadInPart(device), partsThatAreUnread(report.unread));
+    if (report.unchanged > 0)
+        troubles << std::pair(copies(report.unchanged), report.whyUnchanged);
+    if (troubles.isEmpty())
+        return;
+    const auto [message, information] = troubles.takeFirst();
+    QStringList more = {information};
+    for (const auto &[what, why] : std::as_const(troubles))
+        more << what + '\n' + why;
+    displayMessageAndInformation(message, more.join("\n\n"));
 }
 
 void TavImageCapture::batchEnded(const IngestReport &report)
@@ -508,7 +541,7 @@ void TavImageCapture::batchEnded(const IngestReport &report)
     if (report.result == Result::Ok && !report.lastFile.isNull())
         m_afterwards->run(report.lastFile, report.isComplete(), people, ejectionOf(device));
     updateAmountAndSelection();
-    tellOfTrouble(report);
+    tellOfTrouble(report, device->name());
 }
 
 void offerIngestCommands(QObject *owner)

@@ -53,6 +53,7 @@ private:
     void showNotice(const QString &text);
     void hideNotice();
     void updateAmountAndSelection();
+    void showUnread();
 
     void downloadButtonHit();
     void markAsCopied(quint32 id, quint32 opening);
@@ -74,6 +75,7 @@ private:
     QLabel *const m_lock;
     KVColorButton *const m_eject;
     KVColorButton *const m_delete;
+    QLabel *const m_unread;
     QLabel *const m_amount;
     QLabel *const m_activity;
     QPushButton *const m_selectNew;

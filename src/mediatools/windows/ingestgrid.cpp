@@ -7,6 +7,7 @@
 #include "controls/look/tintedicon.h"
 #include "core/formats/imagedata.h"
 #include "core/preferences/pref.h"
+#include "core/text/stringutils.h"
 #include "core/text/textformats.h"
 #include "core/values/dates.h"
 #include "mediatools/windows/ingest.texts.h"
@@ -65,7 +66,7 @@ bool IngestGrid::comesBefore(quint32 one, quint32 other) const
     const auto first = m_files.constFind(one), second = m_files.constFind(other);
     if (first->bestDate() != second->bestDate())
         return first->bestDate() > second->bestDate();
-    const int names = first->name.compare(second->name);
+    const int names = compareNaturalOrder(first->name, second->name);
     return names != 0 ? names < 0 : one < other;
 }
 

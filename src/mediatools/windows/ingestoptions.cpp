@@ -61,7 +61,7 @@ IngestOptions::IngestOptions(
     m_destination->setAccessibleName(Text::CopyFilesTo());
     connect(m_recent->menu(), &QMenu::aboutToShow, this, &IngestOptions::addDestinationMenu);
     const QString destination = m_settings.get(Destination);
-    setDestination(feMayLeadToFolder(destination) ? destination : usualDestination());
+    setDestination(destination.isEmpty() ? usualDestination() : destination); // its disk may be missing now
 
     safeSelectItemAtIndex(m_subFolders, m_settings.get(SubFolders));
     connect(m_subFolders, &QComboBox::activated, this,

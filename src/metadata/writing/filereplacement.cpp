@@ -5,24 +5,29 @@
 #include "platform/attributes.h"
 #include "platform/copying.h"
 #include "platform/filelayer.h"
+#include "platform/otherwriters.h"
 
 #include <QDateTime>
 #include <QFileInfo>
 #include <cerrno>
 
 namespace {
+qint64 now()
+{
+    return QDateTime::currentMSecsSinceEpoch() * 1'000'000;
+}
+
 // Deletes copies that a crash or a power failure has left behind. A copy that somebody is still working on
 // can't be older than a day.
 void removeOldCopies(const QByteArray &folder)
 {
     constexpr qint64 day = 24ll * 3600 * 1'000'000'000;
-    const qint64 now = QDateTime::currentMSecsSinceEpoch() * 1'000'000;
     std::vector<platform::FolderItem> items;
     if (platform::listFolder(folder, &items) != 0)
         return;
     for (const platform::FolderItem &item : items) {
         if (platform::isUnfinishedFile(item.name, platform::Unfinished::Edit) && !item.isLink
-            && item.file.isRegular() && item.file.modified < now - day)
+            && item.file.isRegular() && item.file.modified < now() - day)
             platform::fileLayer().remove((folder + '/' + item.name).constData());
     }
 }
@@ -75,6 +80,8 @@ Result FileReplacement::begin()
     const QByteArray folder = platform::folderOf(bytes);
     if (platform::isLocked(folder))
         return Result::WritePermission;
+    if (platform::isBeingWritten(bytes, m_before, now()))
+        return Result::BeingWritten;
     removeOldCopiesOnce(folder);
     m_original = original;
     const QByteArray suffix = QFileInfo(nameByContent(original)).suffix().toUtf8();
@@ -97,7 +104,9 @@ Result FileReplacement::prepare()
     int file;
     if (const int error = platform::openRegularFile(copy, true, &file, false))
         return fileResult(error);
-    int error = platform::copyRights(original, file);
+    int error = platform::fileId(file, &m_new);
+    if (!error)
+        error = platform::copyRights(original, file);
     if (!error) {
         keepCreationDate(original, m_before, copy);
         error = platform::flushFile(file);
@@ -109,12 +118,15 @@ Result FileReplacement::prepare()
 Result FileReplacement::finish()
 {
     const QByteArray original = fileSystemPath(m_original), copy = fileSystemPath(m_copy);
-    platform::FileId now;
-    if (platform::currentFileId(original, &now) != 0 || now != m_before)
+    if (platform::isBeingWritten(original, m_before, m_new.modified))
+        return Result::BeingWritten;
+    platform::FileId current;
+    if (platform::currentFileId(original, &current) != 0 || current != m_before)
         return Result::ChangedMeanwhile;
     if (platform::fileLayer().rename(copy.constData(), original.constData(), 0) != 0)
         return fileResult(errno);
     m_copy.clear();
+    platform::wroteFile(original);
     // Ignore errors from here on, because the name already leads to the new file.
     if (const int error = platform::flushFolder(platform::folderOf(original))) {
         Result(fileResult(error)).logFailure("flushing a folder");

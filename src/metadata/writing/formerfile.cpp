@@ -152,22 +152,12 @@ QByteArray differenceOf(const QString &former, const QString &changed)
     return isWhole && !packed.isEmpty() ? head.encode() + packed : QByteArray();
 }
 
-// Some file systems store dates in steps: of two seconds on memory cards, of one second on some servers. Until
-// they are mounted again, the date may be exact.
-bool isDateAsLeft(qint64 now, qint64 left)
-{
-    constexpr qint64 steps[] = {2'000'000'000, 1'000'000'000, 10'000'000, 1'000, 100}; // nanoseconds
-    return now == left || std::ranges::any_of(steps, [=](qint64 step) {
-        return now % step == 0 && qAbs(now - left) < step;
-    });
-}
-
 bool isAsLeft(const QString &path, const Head &head)
 {
     platform::FileId now;
     if (platform::fileId(fileSystemPath(path), &now, true) != 0)
         return head.modified == 0;
-    return head.modified != 0 && now.size == head.size && isDateAsLeft(now.modified, head.modified);
+    return head.modified != 0 && now.size == head.size && platform::isDateAsLeft(now.modified, head.modified);
 }
 
 // If the date cannot be set, Undo of the previous step writes the individual values back instead.
@@ -208,10 +198,10 @@ Result replaceByFormer(const QString &path, const QByteArray &difference, Former
         error = makeFormer(difference, file.original(), file.copy());
     if (error)
         return error;
-    giveFormerDate(file.copy(), Head::decode(difference));
     error = file.prepare();
     if (error)
         return error;
+    giveFormerDate(file.copy(), Head::decode(difference));
     replaced = rememberFile(path, file.copy());
     return file.finish();
 }

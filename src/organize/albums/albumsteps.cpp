@@ -97,7 +97,7 @@ void VXAlbumsManager::takeBack(const Places &before, const CountedText &name)
     };
     const Result error = album ? changeAsStep(there, album, name, putBack) : Result(Result::FileNotFound);
     if (error)
-        ioErrorNameRef(Text::ToChangeAlbum, error, QFileInfo(before.path).completeBaseName());
+        tellAndKeepStep(Text::ToChangeAlbum, error, QFileInfo(before.path).completeBaseName());
     else
         tellLeftAlone(gone);
 }

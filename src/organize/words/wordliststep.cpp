@@ -2,7 +2,7 @@
 
 #include "catalog/records/fields.texts.h"
 #include "core/base/undo.h"
-#include "core/feedback/alerts.h"
+#include "core/feedback/leftalone.h"
 #include "organize/words/wordlist.h"
 #include "organize/words/words.texts.h"
 
@@ -47,7 +47,7 @@ bool WordListStep::carryOut() const
         return true;
     });
     if (error)
-        ioErrorNameRef(Text::ToSaveList, error, listName(kind));
+        tellAndKeepStep(Text::ToSaveList, error, listName(kind));
     else if (!from.isEmpty())
         list.renameInRecents(from, to);
     return !error;

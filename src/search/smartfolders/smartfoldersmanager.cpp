@@ -174,7 +174,7 @@ void VXSmartFoldersManager::takeBack(const QString &path, const QString &former,
     if (conditionsOf(query(smartFolder)) != conditionsOf(expected))
         return tellLeftAlone(1);
     if (const Result error = saveSmartFolder(smartFolder, former))
-        return ioErrorNameRef(Text::ToSaveSmartFolder, error, name(smartFolder));
+        return tellAndKeepStep(Text::ToSaveSmartFolder, error, name(smartFolder));
     announce(Notify::SmartFolderRestored, smartFolder);
 }
 

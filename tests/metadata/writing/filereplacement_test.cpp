@@ -1,12 +1,16 @@
 #include "metadata/writing/filereplacement.h"
 
 #include "platform/attributes.h"
+#include "platform/filelayer.h"
 #include "support/faultydisk.h"
 #include "support/pictures.h"
 
+#include <QFile>
 #include <QTest>
 #include <QtEndian>
+#include <atomic>
 #include <sys/stat.h>
+#include <thread>
 #include <utime.h>
 
 namespace {
@@ -123,4 +127,69 @@ TEST_F(FileReplacementTest, RemovesCopiesLeftByACrash)
     ASSERT_EQ(::utime(old.toUtf8(), &twoDaysAgo), 0);
     ASSERT_EQ(replace(file("photo.jpg")), 0);
     EXPECT_EQ(names(), QStringList({".tavrolind-edit-2.jpg", "photo.jpg"}));
+}
+
+TEST_F(FileReplacementTest, LeavesFilesAloneThatAnotherProgramIsStillWriting)
+{
+    const QString path = file("photo.jpg", "the first half");
+    QFile reader(path), writer(path);
+    ASSERT_TRUE(reader.open(QFile::ReadOnly));
+    {
+        FileReplacement replacement(path);
+        ASSERT_EQ(replacement.begin(), 0) << "people may look at a photo while they rate it";
+        ASSERT_EQ(feSaveFileItself(replacement.copy(), "new", false), 0);
+        ASSERT_EQ(replacement.prepare(), 0);
+        ASSERT_TRUE(writer.open(QFile::Append));
+        EXPECT_EQ(replacement.finish(), Result::BeingWritten);
+    }
+    EXPECT_EQ(replace(path), Result::BeingWritten);
+    writer.write(" and the second");
+    writer.close();
+    EXPECT_EQ(contentOf(path), "the first half and the second");
+    EXPECT_EQ(replace(path), 0);
+    EXPECT_EQ(names(), QStringList{"photo.jpg"});
+}
+
+// The kernel then sends a signal, which ends programs that don't expect it.
+TEST_F(FileReplacementTest, SurvivesThatOthersOpenTheFileAtTheSameMoment)
+{
+    const QString path = file("photo.jpg");
+    std::atomic<bool> isOver = false;
+    std::thread writer([&] {
+        while (!isOver)
+            QFile(path).open(QFile::Append);
+    });
+    constexpr int manyTimes = 2000;
+    for (int i = 0; i < manyTimes; ++i)
+        FileReplacement(path).begin().ignore("the file may be open or not");
+    isOver = true;
+    writer.join();
+    EXPECT_EQ(replace(path), 0);
+}
+
+// Nobody can tell whether another computer has the file open.
+TEST_F(FileReplacementTest, OnSharesAFileMustHaveBeenUnchangedForAMoment)
+{
+    struct Share : platform::FileLayer {
+        Share() { platform::setFileLayer(this); }
+        ~Share() override { platform::setFileLayer(nullptr); }
+        int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+        {
+            const int result = FileLayer::look(folder, path, flags, wanted, found);
+            found->stx_dev_major = 0;
+            found->stx_mnt_id = 0;
+            return result;
+        }
+    };
+    const QString path = file("photo.jpg");
+    const auto setAge = [&](int seconds) {
+        const time_t date = ::time(nullptr) - seconds;
+        const utimbuf dates = {date, date};
+        ASSERT_EQ(::utime(path.toUtf8(), &dates), 0);
+    };
+    const Share share;
+    EXPECT_EQ(replace(path), Result::BeingWritten);
+    setAge(10);
+    EXPECT_EQ(replace(path, "rated"), 0);
+    EXPECT_EQ(replace(path, "rated again"), 0) << "nobody else has written it since";
 }
