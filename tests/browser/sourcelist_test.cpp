@@ -227,6 +227,18 @@ TEST_F(SourceList, FollowsTheDatabase)
     EXPECT_EQ(rows(), "Disk10 .B .C Shelf .Box .New*");
 }
 
+// A sync program keeps both versions if two people change a catalog at the same time.
+TEST_F(SourceList, TellsVersionsOfACatalogApartByTheirFiles)
+{
+    const QString path = CatalogList::singleton().find(disk2->itemID())->path();
+    ASSERT_FALSE(dbGetCatalogUUID(disk2->itemID()).isEmpty());
+    ASSERT_EQ(VXCoreDatabase::instance()->saveDatabase(), 0);
+    ASSERT_TRUE(QFile::copy(path, QString(path).replace("Disk2.", "Disk2.sync-conflict-AB.")));
+    VXCoreDatabase::instance()->reloadDatabaseFolder().ignore("the rows tell");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return rows().contains("Disk2 (Disk2.sync-conflict-AB)"); })) << rows();
+    EXPECT_TRUE(rows().startsWith("Disk2 "));
+}
+
 TEST_F(SourceList, KeepsFoldersOpenWhenAnUpdateChangesTheirIDs)
 {
     list.revealAndSelectItem(itemAt(disk10, "B/inner"));

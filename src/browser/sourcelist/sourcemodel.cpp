@@ -3,6 +3,7 @@
 #include "catalog/database/database.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/library/cataloglookups.h"
 #include "controls/lists/sourcecell.h"
 #include "core/base/format.h"
 #include "core/base/runloop.h"
@@ -186,6 +187,9 @@ QVariant SourceModel::data(const QModelIndex &index, int role) const
     FileTree *tree = FileTree::of(item->itemClass());
     switch (role) {
     case Qt::DisplayRole:
+        if (const QString file = item->isCatalog() ? fileNameOfVersion(item->itemID()) : QString();
+            !file.isNull() && file != item->name())
+            return shownName(item->name()) + " (" + shownName(file) + ')';
         return tree ? shownName(item->name()) + tree->mark(item->token()) : VXItemModel::data(index, role);
     case Qt::EditRole:
         return tree ? shownName(item->name()) : VXItemModel::data(index, role);

@@ -4,6 +4,7 @@
 #include "catalog/records/audiodisc.h"
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/results.h"
+#include "core/text/textformats.h"
 
 #include <atomic>
 
@@ -77,6 +78,15 @@ QString dbGetCatalogUUID(quint32 id)
     }
     const QByteArray uuid = catalog->field(CatalogField::Uuid);
     return uuid.isEmpty() ? QString() : QString::fromUtf8(uuid);
+}
+
+QString fileNameOfVersion(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    const QString uuid = catalog ? QString::fromUtf8(catalog->field(CatalogField::Uuid)) : QString();
+    return CatalogList::singleton().allByUuid(uuid).size() > 1
+        ? PMRStringStripExtension(QString::fromUtf8(catalog->field(CatalogField::FileName)))
+        : QString();
 }
 
 quint32 dbGetCatIDFromUUID(const QString &uuid)

@@ -8,6 +8,7 @@
 #include "catalog/entries/missingfiles.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/hooks/volumes.h"
+#include "catalog/library/cataloglookups.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
@@ -263,10 +264,14 @@ Wording wordingOf(const Plan &plan, bool withOriginals)
 
 bool peopleAgree(const Plan &plan, bool withOriginals)
 {
-    const auto catalogs = quint64(VextalItem::catalogListFromItemList(plan.libraryItems).size());
+    const ItemList catalogs = VextalItem::catalogListFromItemList(plan.libraryItems);
     QStringList consequences;
-    if (catalogs > 0)
-        consequences << CountedText{Text::OneCatalogGoesToTrash, Text::CatalogsGoToTrash}(catalogs);
+    if (!catalogs.isEmpty())
+        consequences << CountedText{Text::OneCatalogGoesToTrash, Text::CatalogsGoToTrash}(
+            quint64(catalogs.size()));
+    const auto hasOtherVersions = [](const ItemRef &item) { return !fileNameOfVersion(item->itemID()).isNull(); };
+    if (std::ranges::any_of(catalogs, hasOtherVersions))
+        consequences << (plan.count == 1 ? Text::VersionMayHaveMore() : Text::VersionsMayHaveMore());
     if (plan.filesOnDisk > 0)
         consequences << CountedText{Text::OneOriginalGoesToTrash, Text::OriginalsGoToTrash}(plan.filesOnDisk);
     if (withOriginals && plan.goneFromDisk > 0)
