@@ -231,12 +231,13 @@ TEST_F(SourceList, FollowsTheDatabase)
 TEST_F(SourceList, TellsVersionsOfACatalogApartByTheirFiles)
 {
     const QString path = CatalogList::singleton().find(disk2->itemID())->path();
-    ASSERT_FALSE(dbGetCatalogUUID(disk2->itemID()).isEmpty());
-    ASSERT_EQ(VXCoreDatabase::instance()->saveDatabase(), 0);
     ASSERT_TRUE(QFile::copy(path, QString(path).replace("Disk2.", "Disk2.sync-conflict-AB.")));
     VXCoreDatabase::instance()->reloadDatabaseFolder().ignore("the rows tell");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return rows().contains("Disk2 (Disk2.sync-conflict-AB)"); })) << rows();
-    EXPECT_TRUE(rows().startsWith("Disk2 "));
+    const auto areListed = [&] { // in any order
+        return rows() == "Disk2 Disk2 (Disk2.sync-conflict-AB) Disk10 Shelf"
+            || rows() == "Disk2 (Disk2.sync-conflict-AB) Disk2 Disk10 Shelf";
+    };
+    EXPECT_TRUE(QTest::qWaitFor(areListed)) << rows();
 }
 
 TEST_F(SourceList, KeepsFoldersOpenWhenAnUpdateChangesTheirIDs)

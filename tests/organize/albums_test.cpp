@@ -780,7 +780,8 @@ TEST_F(AlbumTests, GetWhatTwoComputersAddAtTheSameMoment)
     using namespace std::chrono_literals;
     const quint32 album = make("Best", {one("a.jpg")});
     make("Theirs", {one("a.jpg"), two("x/d.jpg")});
-    const QByteArray lock = fileSystemPath(library.path("Shared.Database.Information/Albums/.tavrolind.lock"));
+    const QByteArray lock =
+        fileSystemPath(library.path("Shared.Database.Information/Albums/.tavrolind.lock"));
     for (const auto saving : {50ms, 1000ms}) { // the second opens a panel
         platform::LockFile theirTurn;
         ASSERT_EQ(theirTurn.take(lock), 0);

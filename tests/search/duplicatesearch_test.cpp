@@ -199,7 +199,10 @@ TEST_F(DuplicateSearchTest, FilesOfAFolderThatIsGoneAreNoCopies)
 {
     class ConnectedDisk : public Volumes {
     public:
-        QString mountedPath(quint32 catalog) override { return catalog == shelved ? QString() : m_disk.path(); }
+        QString mountedPath(quint32 catalog) override
+        {
+            return catalog == shelved ? QString() : m_disk.path();
+        }
         quint32 shelved = 0;
 
     private:

@@ -37,7 +37,6 @@ Result SharedTurn::await(const QByteArray &lock)
     PanelProgress panel({.title = Text::AnotherComputerIsSaving()});
     return runJob(panel, [&](Progress &progress) {
         progress.setIndeterminate(true);
-        return int(tryToTake(
-            m_lock, lock, patienceForSleepingDisk, [&] { return progress.isCancelled(); }));
+        return int(tryToTake(m_lock, lock, patienceForSleepingDisk, [&] { return progress.isCancelled(); }));
     });
 }

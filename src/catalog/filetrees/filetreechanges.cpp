@@ -48,7 +48,8 @@ Result FileTree::OwnTurn::start(const std::function<Result(const QByteArray &loc
 {
     const QByteArray folder = fileSystemPath(m_tree.baseFolder(false));
     // If the lock can't be made, the folder is missing or write-protected, and nobody else changes it either.
-    if (!m_isTaken && m_tree.m_turns == 0 && !folder.isNull() && take(folder + "/.tavrolind.lock") == Result::Busy)
+    if (!m_isTaken && m_tree.m_turns == 0 && !folder.isNull()
+        && take(folder + "/.tavrolind.lock") == Result::Busy)
         return Result::Busy;
     m_tree.m_turns += !std::exchange(m_isTaken, true);
     return Result::Ok;

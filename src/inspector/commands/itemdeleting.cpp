@@ -8,10 +8,10 @@
 #include "catalog/entries/missingfiles.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/hooks/volumes.h"
-#include "catalog/library/cataloglookups.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
+#include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/library/library.texts.h"
 #include "catalog/storage/catalogfolders.h"
@@ -269,7 +269,9 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
     if (!catalogs.isEmpty())
         consequences << CountedText{Text::OneCatalogGoesToTrash, Text::CatalogsGoToTrash}(
             quint64(catalogs.size()));
-    const auto hasOtherVersions = [](const ItemRef &item) { return !fileNameOfVersion(item->itemID()).isNull(); };
+    const auto hasOtherVersions = [](const ItemRef &item) {
+        return !fileNameOfVersion(item->itemID()).isNull();
+    };
     if (std::ranges::any_of(catalogs, hasOtherVersions))
         consequences << (plan.count == 1 ? Text::VersionMayHaveMore() : Text::VersionsMayHaveMore());
     if (plan.filesOnDisk > 0)
