@@ -395,7 +395,7 @@ TEST(Update, TextsInFilesThatCannotBeRecognizedStayInTheCatalog)
         }
         ASSERT_EQ(feWriteItemTags(bench.path("bank.txt"), "home\rbank"), 0);
         ASSERT_EQ(bench.update(catalog).result, 0);
-        EXPECT_EQ(fieldAt(catalog, "bank.txt", ItemField::Comment), "über 1");
+        EXPECT_EQ(annotation(catalog, "bank.txt"), 1) << "only the missing letter had this comment";
         EXPECT_EQ(fieldAt(catalog, "bank.txt", ItemField::FinderTags), "home\rbank");
         EXPECT_EQ(annotation(catalog, "renamed.jpg"), 3) << "people wrote this while the disk was away";
         for (const char *name : {"new.txt", "deleted.jpg"}) // which is another photo now

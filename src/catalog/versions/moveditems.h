@@ -12,6 +12,7 @@
 //   - Otherwise, it's the one that is most like it: in size and dates, in its picture, in its name
 //     (FileMatches).
 //   - If that isn't clear, it's the one in its old place, unless that must be another one.
+//   - A file that has nothing else in common with the old ones is the only missing one with its comment.
 class MovedItems {
 public:
     // Only compares the sizes of thumbnails.
