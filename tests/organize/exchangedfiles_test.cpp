@@ -342,6 +342,11 @@ const std::vector<Case> &cases()
             {"Trip/", "Trip/1.jpg", "Trip/2.txt", "Trip/3.txt", "4.txt"},
             "copy Trip Lake; rm -r Trip; rm Lake/2.txt Lake/3.txt; echo new > Lake/5.txt",
             {{"Lake/1.jpg", "Trip/1.jpg"}, {"4.txt", "4.txt"}}},
+        {"files of the same size and date got longer names",
+            {"1.txt", "same 1.adf", "same 2.adf", "same 21.adf"},
+            "for disk in same*; do mv \"$disk\" \"Amiga $disk\"; done",
+            {{"1.txt", "1.txt"}, {"Amiga same 1.adf", "same 1.adf"}, {"Amiga same 2.adf", "same 2.adf"},
+                {"Amiga same 21.adf", "same 21.adf"}}},
         {"photos were copied", {"Trip/", "Trip/1.jpg", "Trip/2.txt", "3.jpg"},
             "copy Trip Copied; copy 3.jpg Copied; copy 3.jpg 4.jpg",
             {{"Trip/", "Trip/"}, {"Trip/1.jpg", "Trip/1.jpg"}, {"Trip/2.txt", "Trip/2.txt"},
@@ -501,6 +506,7 @@ void ExchangedFiles::SetUp()
                 : path.startsWith("burst checks") ? photo(number, true, checks(path.contains("negative")))
                 : path.endsWith("g")              ? photo(number, path.startsWith("burst"))
                 : path.endsWith(".xmp")           ? QByteArray("x")
+                : path.startsWith("same")         ? QByteArray("a disk")
                                                   : QByteArray(number, 'x'));
     }
     // What the script makes is newer than this.

@@ -19,6 +19,7 @@ public:
     ComparedItem likelyNow(const ComparedItem &before);
     ComparedItem formerly(const ComparedItem &now, const ComparedItem &likely);
     std::vector<ComparedItem> findAll(const ComparedItem &before);
+    bool isUnclear(const ComparedItem &before);
 
 private:
     ComparedItem mostLikelyFormer(const ComparedItem &now, const ComparedItem &likely);
@@ -37,15 +38,15 @@ private:
     std::vector<ComparedItem> backups(const ComparedItem &before);
     ComparedItem originalOfBackup(const ComparedItem &now);
     bool isRestored(const ComparedItem &edited, const ComparedItem &backup, const ComparedItem &now);
-
     ComparedItem withSameComment(const ComparedItem &item);
     ComparedItem onlyUnknownFile(ComparedVersion &version, const QByteArray &comment);
+
     ComparedVersion m_before, m_now;
     FolderMatches m_folders;
     FileMatches m_files{m_folders};
     const TMTime m_updated;
-    std::optional<bool> m_isErasedCard, m_hasCreationDates; // once somebody has asked
     QHash<QByteArray, std::pair<ComparedItem, ComparedItem>> m_withComment; // see withSameComment()
+    std::optional<bool> m_isErasedCard, m_hasCreationDates; // once somebody has asked
 };
 
 static bool isXmp(const QByteArray &name)
@@ -337,6 +338,12 @@ std::vector<ComparedItem> MovedItems::Comparison::findAll(const ComparedItem &be
     return found;
 }
 
+bool MovedItems::Comparison::isUnclear(const ComparedItem &before)
+{
+    return before->isOneFile() && !m_folders.hasStayed(before) && m_files.isUnclear(before)
+        && findAll(before).empty();
+}
+
 // A quick guess, which doesn't need the right dates.
 ComparedItem MovedItems::Comparison::likelyNow(const ComparedItem &before)
 {
@@ -401,4 +408,10 @@ quint32 MovedItems::find(quint32 item)
 {
     const std::vector<quint32> found = findAll(item);
     return found.empty() ? 0 : found.front();
+}
+
+bool MovedItems::isUnclear(quint32 item)
+{
+    const ComparedItem before = m_comparison->before(item);
+    return before && m_comparison->isUnclear(before);
 }

@@ -27,6 +27,8 @@ public:
     // under another name, this is the edited one.
     quint32 find(quint32 item);
     std::vector<quint32> findAll(quint32 item); // also returns the original
+    // Whether the item isn't found because several files that look the same were renamed.
+    bool isUnclear(quint32 item);
     // Returns what the current item used to be, or 0 if it's new. `likely` is what it seems to be, if you
     // know that. It counts if nothing speaks against it.
     quint32 formerly(quint32 item, quint32 likely = 0);

@@ -70,7 +70,7 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
     const CatalogSnapshot catalog = m_catalog;
     if (m_unchanged && m_unchanged->contain(folder, catalog))
         return;
-    KnownItems known(catalog, folder.previous, m_source);
+    KnownItems known(catalog, folder, m_source);
     QHash<QByteArrayView, quint32> folders; // those that the catalog already has
     const auto passOverKnown = [&](std::vector<FolderEntry> &entries) {
         std::erase_if(entries, [&](const FolderEntry &entry) {

@@ -68,6 +68,7 @@ struct FolderChanges {
     std::vector<FollowedItem> moved;
     std::vector<quint32> gone;
     std::vector<quint32> emptied; // subfolders that had items and are empty now
+    std::vector<quint32> unclear; // missing files that may have been renamed, see MovedItems::isUnclear()
     std::vector<Unread> unread;
     std::vector<ChangedFile> changed; // in any folder that had to be examined
     // Folders that have the name of an item, but are other ones on the disk, with their own records.

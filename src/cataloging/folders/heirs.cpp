@@ -146,6 +146,8 @@ void Heirs::find()
                     copyAnnotations(item, *file);
             }
         }
+        if (m_items.missing.contains(item) && moved.isUnclear(item))
+            m_changes.unclear.push_back(item);
     }
 }
 
@@ -190,6 +192,7 @@ void Heirs::keepUncertain()
     for (const auto &[item, heir] : m_heirs.asKeyValueRange())
         owners.insert(heir, item);
     QList<quint32> uncertain = m_changes.areMoving ? m_items.wanted.values() : m_items.changed.keys();
+    uncertain.append({m_changes.unclear.begin(), m_changes.unclear.end()});
     uncertain.removeIf([this](quint32 item) { return m_heirs.contains(item); });
     while (!uncertain.isEmpty()) {
         const quint32 item = uncertain.takeLast();
