@@ -19,7 +19,8 @@ public:
     {
     }
     bool contain(const ItemRecord &item) const { return item.isAnnotated() || m_inAlbums.contains(item.id); }
-    bool exist() const;
+    bool exist() const { return existBeyond({}); }
+    bool existBeyond(const std::vector<bool> &known) const; // items that aren't marked there by their IDs
 
 private:
     const ItemData &m_items;

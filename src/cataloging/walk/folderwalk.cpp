@@ -146,6 +146,12 @@ bool FolderWalk::findsOnlyOthers() const
 {
     if (m_foundUnchangedFile)
         return false;
+    std::vector<bool> found = m_recognized.items;
+    for (const quint32 file : m_doubtfulFiles)
+        found[file] = false;
+    const ValuedItems valued(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress));
+    if (!valued.existBeyond(found)) // the usual case, so this avoids a comparison that takes long
+        return false;
     // A folder is recognized by its name alone, so that says nothing.
     const auto filesAmong = [this](const std::vector<bool> &known) {
         std::vector<quint32> files;
@@ -155,18 +161,15 @@ bool FolderWalk::findsOnlyOthers() const
         }
         return files;
     };
-    std::vector<bool> found = m_recognized.items;
-    const std::vector<quint32> doubtful = filesAmong(found);
-    for (const quint32 file : doubtful)
+    const std::vector<quint32> recognized = filesAmong(m_recognized.items);
+    for (const quint32 file : recognized)
         found[file] = false;
-    const ValuedItems valued(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress));
-    if (!m_previous->misses(valued, 0, found))
-        return false;
     MovedItems moved = movedItems();
     m_previous->findMoved(0, moved, found);
     const size_t known = filesAmong(found).size();
-    const auto replaced = size_t(std::ranges::count_if(doubtful, [&](quint32 file) { return !found[file]; }));
-    return (known == 0 || replaced > known) && m_previous->misses(valued, 0, found);
+    const auto replaced =
+        size_t(std::ranges::count_if(recognized, [&](quint32 file) { return !found[file]; }));
+    return (known == 0 || replaced > known) && valued.existBeyond(found);
 }
 
 // Some items may still be needed although their files are gone. Which ones is only known after everything
@@ -309,6 +312,8 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
     // If it's only a copy, the file itself may have been edited and renamed.
     const bool isDoubtful =
         entry.isDoubtful || entry.mayBeCopy || (entry.record.isFolder() && !folder.listed);
+    if (entry.formerItem && isDoubtful && !entry.record.isFolder())
+        m_doubtfulFiles.push_back(entry.formerItem);
     if (entry.formerItem && isDoubtful && entry.isAnnotated())
         m_recognized.doubtful.push_back({entry.record.id, entry.formerItem, entry.ownTexts});
     if (!entry.ownTexts.isEmpty()

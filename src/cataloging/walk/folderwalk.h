@@ -79,6 +79,7 @@ private:
     MissedItems m_missed;
     QSet<quint64> m_newSizes; // of files that the updated catalog doesn't have
     QStringList m_elsewhere;
+    std::vector<quint32> m_doubtfulFiles; // items whose files may be other ones now
     bool m_foundUnchangedFile = false, m_foundOnlyOthers = false;
     std::optional<std::unordered_set<quint64>> m_backedUp; // inodes, once a Mac's backups were found
 };
