@@ -65,6 +65,12 @@ const ItemRecord *KnownItems::take(const FolderEntry &entry)
     return best->item;
 }
 
+void KnownItems::giveBack(quint32 item)
+{
+    for (Known &known : m_items)
+        known.isThere &= known.item->id != item;
+}
+
 // Whether people have moved the folder to another disk and left a link.
 bool KnownItems::isElsewhere(const ItemRecord &item, const FolderEntry &entry) const
 {

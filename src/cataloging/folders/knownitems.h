@@ -19,6 +19,7 @@ public:
     KnownItems(const CatalogSnapshot &catalog, const FoundFolder &folder, const ScanSource &source);
 
     const ItemRecord *take(const platform::FolderEntry &entry); // null if it is new
+    void giveBack(quint32 item); // it turned out to be another one
     std::vector<quint32> left() const;
 
 private:

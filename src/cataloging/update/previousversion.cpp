@@ -53,10 +53,15 @@ void PreviousVersion::recognise(
     PreviousSiblings siblings(m_items, m_shifts, folder.previous);
     std::vector<FoundEntry *> newcomers, unchanged;
     size_t others = 0; // files whose old content isn't here
-    for (FoundEntry &entry : folder.entries) {
-        const ItemRecord *moved = m_places.ofNumberedFolder(entry, folder);
-        if (moved)
+    QHash<const FoundEntry *, const ItemRecord *> numbered;
+    for (const FoundEntry &entry : folder.entries) {
+        if (const ItemRecord *moved = m_places.ofNumberedFolder(entry, folder)) {
             siblings.leaveOut(*moved);
+            numbered.insert(&entry, moved);
+        }
+    }
+    for (FoundEntry &entry : folder.entries) {
+        const ItemRecord *moved = numbered.value(&entry);
         const ItemRecord *before = moved ? moved : siblings.take(entry);
         if (!before) {
             newcomers.push_back(&entry);
