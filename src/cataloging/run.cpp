@@ -142,8 +142,8 @@ void CatalogingRun::finish()
         ask<UpdaterLog>()->addUpdaterLogEntry(
             withReason(updateLogEntry(m_outcome, m_name, m_startTick), m_outcome.result));
     end();
-    if (m_outcome.result == 0 && m_request.interactive && !m_emptied.empty()) // while the IDs are still valid
-        askToRemoveItemsIn(m_outcome.catalog, m_emptied);
+    if (m_outcome.result == 0 && m_request.isUpdate && m_request.interactive)
+        askToRemove(m_outcome.catalog, m_missed); // while the IDs are still valid
     tellPeople(keeps || m_outcome.result == Result::DiskFull);
     if (m_request.quitAfterwards && catalogingProcessCount() == 0)
         RunLoop::after(0, QCoreApplication::instance(), [] { ask<ProgramEnd>()->quit(); });
@@ -177,7 +177,8 @@ bool CatalogingRun::keepsWhatWasFound()
     m_outcome.leftOut = quint64(m_leftOut.size());
     m_outcome.unreadArchives = m_scan.unreadArchives;
     m_outcome.thumbnailError = m_scan.thumbnailError;
-    m_emptied = m_scan.emptied;
+    m_missed = m_scan.missed;
+    m_elsewhere = m_scan.elsewhere;
     const quint64 before = m_scan.previous.data.count();
     if (m_outcome.result == 0 && m_scan.catalog.data.count() == 0 && before > 0)
         m_outcome.result = mayEmptyCatalog(m_request.sourcePath, m_name, before, m_request.interactive);
@@ -263,7 +264,13 @@ void CatalogingRun::tellWhatIsMissing() const
         lines << Text::ArchivesUnread(m_name, PMRStringMakeGroupedNumberString(m_outcome.unreadArchives));
     for (const QString &line : lines)
         TavForceLog(line);
-    if (lines.isEmpty() || !m_request.interactive)
+    if (!m_request.interactive)
+        return;
+    if (!m_elsewhere.isEmpty())
+        displayMessageAndInformation(
+            Text::FoldersElsewhere(m_name, PMRStringMakeGroupedNumberString(quint64(m_elsewhere.size()))),
+            Text::FoldersElsewhereStay(firstNames(m_elsewhere)));
+    if (lines.isEmpty())
         return;
     const QString log = tavLogFilePath();
     const TextID advice = m_request.isUpdate ? Text::KnownEntriesStay : Text::LogNamesLeftOutEntries;

@@ -51,7 +51,8 @@ private:
     QString m_endedAt; // the path whose error ended the update, or null
     bool m_isOldCatalogUnread = false;
     bool m_sourceIsGone = false; // true if the disk was unplugged during the run
-    std::vector<quint32> m_emptied; // folders of the updated catalog; see FolderWalk::emptied()
+    MissedItems m_missed; // in the updated catalog
+    QStringList m_elsewhere; // paths of folders that are on other disks now
     bool m_ejectsVolume;
     bool m_hasEnded = false;
 

@@ -349,6 +349,42 @@ TEST_F(FolderUpdater, DoesNotAskAboutAFolderWhoseSubfolderWasMoved)
     EXPECT_THAT(m_bench.alerts, IsEmpty());
 }
 
+TEST_F(FolderUpdater, AsksBeforeItRemovesRenamedFilesThatLookTheSame)
+{
+    const QStringList names = {"1.adf", "2.adf", "3.adf", "21.adf"};
+    for (const QString &name : names)
+        m_bench.write(name, "a disk");
+    const CatalogRef catalog = m_bench.catalog();
+    for (int label = 0; const QString &name : names)
+        annotate(catalog, name, ++label);
+    m_bench.move("1.adf", "Amiga 1.adf");
+    m_bench.move("2.adf", "Games.adf");
+    m_bench.move("3.adf", "Tools.adf");
+    m_bench.answer = AlertAnswer::FirstButton;
+    for (int times = 0; times < 2; ++times) {
+        EXPECT_EQ(update(catalog), Result::Ok);
+        EXPECT_EQ(annotation(catalog, "Amiga 1.adf"), 1);
+        EXPECT_THAT(pathsOf(catalog),
+            UnorderedElementsAre("2.adf", "21.adf", "3.adf", "Amiga 1.adf", "Games.adf", "Tools.adf"));
+        EXPECT_EQ(annotation(catalog, "2.adf"), 2);
+    }
+    EXPECT_EQ(m_bench.alerts.size(), 1);
+    m_bench.answer = AlertAnswer::SecondButton;
+    EXPECT_EQ(m_bench.update(catalog, false).result, 0);
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("21.adf", "Amiga 1.adf", "Games.adf", "Tools.adf"));
+}
+
+TEST_F(FolderUpdater, KeepsFoldersThatPeopleMovedToAnotherDisk)
+{
+    m_bench.write("a/2019/lake.txt");
+    const CatalogRef catalog = m_bench.catalog();
+    const QStringList before = pathsOf(catalog);
+    m_bench.move("a/2019", "../new disk/2019");
+    ASSERT_TRUE(QFile::link(m_bench.path("../new disk/2019"), m_bench.path("a/2019")));
+    EXPECT_EQ(update(catalog, "a/"), Result::Ok);
+    EXPECT_EQ(pathsOf(catalog), before);
+}
+
 TEST_F(FolderUpdater, DistinguishesTwoSpellingsOfAFolder)
 {
     const QString composed = QString::fromUtf8("caf\xC3\xA9/"),

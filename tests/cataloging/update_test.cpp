@@ -395,12 +395,84 @@ TEST(Update, TextsInFilesThatCannotBeRecognizedStayInTheCatalog)
         }
         ASSERT_EQ(feWriteItemTags(bench.path("bank.txt"), "home\rbank"), 0);
         ASSERT_EQ(bench.update(catalog).result, 0);
-        EXPECT_EQ(fieldAt(catalog, "bank.txt", ItemField::Comment), "über 1");
+        EXPECT_EQ(annotation(catalog, "bank.txt"), 1) << "only the missing letter had this comment";
         EXPECT_EQ(fieldAt(catalog, "bank.txt", ItemField::FinderTags), "home\rbank");
         EXPECT_EQ(annotation(catalog, "renamed.jpg"), 3) << "people wrote this while the disk was away";
         for (const char *name : {"new.txt", "deleted.jpg"}) // which is another photo now
             EXPECT_EQ(fieldAt(catalog, name, ItemField::Comment), showsAll ? "new" : "") << name;
     }
+}
+
+// Nobody could tell which of them is which.
+TEST(Update, AsksBeforeItRemovesRenamedFilesThatLookTheSame)
+{
+    Workbench bench;
+    const QStringList names = {"1.adf", "2.adf", "3.adf", "21.adf", "deleted.adf"};
+    for (const QString &name : names) {
+        bench.write(name, "a disk");
+        ASSERT_EQ(platform::storeCreationDate(bench.path(name).toUtf8(), 1'600'000'000'000'000'000), 0);
+    }
+    const CatalogRef catalog = bench.catalog();
+    for (int label = 0; const QString &name : names)
+        annotate(catalog, name, ++label);
+    QFile::remove(bench.path("deleted.adf"));
+    EXPECT_EQ(bench.update(catalog, false).result, 0);
+    EXPECT_THAT(bench.alerts, testing::IsEmpty());
+    EXPECT_FALSE(pathsOf(catalog).contains("deleted.adf"));
+
+    bench.move("1.adf", "Amiga 1.adf");
+    bench.move("2.adf", "Games.adf");
+    bench.move("3.adf", "Tools.adf");
+    EXPECT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "Amiga 1.adf"), 1);
+    EXPECT_EQ(annotation(catalog, "21.adf"), 4);
+    const auto content = [&] {
+        QStringList paths = pathsOf(catalog);
+        paths.sort();
+        return paths;
+    };
+    const QStringList onDisk = {"21.adf", "Amiga 1.adf", "Games.adf", "Tools.adf"};
+    const QStringList all = {"2.adf", "21.adf", "3.adf", "Amiga 1.adf", "Games.adf", "Tools.adf"};
+    EXPECT_EQ(content(), all);
+    EXPECT_EQ(annotation(catalog, "2.adf"), 2);
+    bench.answer = AlertAnswer::FirstButton;
+    EXPECT_EQ(bench.update(catalog, false).result, 0);
+    EXPECT_EQ(content(), all);
+    bench.answer = AlertAnswer::SecondButton;
+    EXPECT_EQ(bench.update(catalog, false).result, 0);
+    EXPECT_EQ(content(), onDisk);
+    EXPECT_EQ(bench.alerts.size(), 2);
+}
+
+TEST(Update, KeepsFoldersThatPeopleMovedToAnotherDisk)
+{
+    const bool mayMount = hasPrivateMounts();
+    Workbench bench;
+    const QStringList files = {"2018/lake.txt", "2019/deep/sea.txt", "other.txt"};
+    for (const QString &file : files)
+        bench.write(file, file.toUtf8());
+    const CatalogRef catalog = bench.catalog();
+    for (int label = 0; const QString &file : files)
+        annotate(catalog, file, ++label);
+    const QStringList before = pathsOf(catalog);
+    bench.move("2018", "../new disk/2018");
+    ASSERT_TRUE(QFile::link(bench.path("../new disk/2018"), bench.path("2018")));
+    if (mayMount) {
+        bench.move("2019", "../new disk/2019");
+        bench.write("2019/");
+        const QByteArray disk = bench.path("2019").toUtf8();
+        ASSERT_EQ(::mount("none", disk, "tmpfs", 0, nullptr), 0);
+    }
+    for (const bool unattended : {true, false}) {
+        EXPECT_EQ(bench.update(catalog, unattended).result, 0);
+        EXPECT_EQ(pathsOf(catalog), before);
+        for (int label = 0; const QString &file : files)
+            EXPECT_EQ(annotation(catalog, file), ++label);
+    }
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].information.contains("2018"));
+    if (mayMount)
+        ::umount2(bench.path("2019").toUtf8(), MNT_DETACH);
 }
 
 TEST(Update, CommentsSurviveIfTheirFolderIsRenamedDuringIt)

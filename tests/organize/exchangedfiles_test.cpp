@@ -21,10 +21,8 @@
 
 namespace {
 // "Update Folder" goes by names. So it doesn't notice if other files have taken them, and leaves that to the
-// next update of the whole catalog. If only some files of exchanged folders have the same names, it moves the
-// others, and then nobody can tell that the folders were exchanged. And copies of a file that was edited and
-// renamed don't get its comment.
-enum class WithFolder { Noticed, LeftToWholeCatalog, MayDiffer };
+// next update of the whole catalog.
+enum class WithFolder { Noticed, LeftToWholeCatalog };
 
 // What people did on the disk between two updates. Before, each file and folder gets a label, a comment and
 // an album of its own, except for those called "unmarked". The shell script runs in the volume's top folder.
@@ -47,8 +45,7 @@ const std::vector<Case> &cases()
             {"Day 1/IMG_1.jpg", "Day 1/IMG_2.jpg", "Day 2/IMG_1.jpg", "Day 1/", "Day 2/"},
             "mv 'Day 1' x; mv 'Day 2' 'Day 1'; mv x 'Day 2'",
             {{"Day 1/", "Day 2/"}, {"Day 1/IMG_1.jpg", "Day 2/IMG_1.jpg"}, {"Day 2/", "Day 1/"},
-                {"Day 2/IMG_1.jpg", "Day 1/IMG_1.jpg"}, {"Day 2/IMG_2.jpg", "Day 1/IMG_2.jpg"}},
-            "UTC", WithFolder::MayDiffer},
+                {"Day 2/IMG_1.jpg", "Day 1/IMG_1.jpg"}, {"Day 2/IMG_2.jpg", "Day 1/IMG_2.jpg"}}},
         {"folders were renumbered", {"Day 1/", "Day 1/1.jpg", "Day 1/2.jpg", "Day 2/", "Day 2/1.jpg"},
             "mv 'Day 2' 'Day 3'; mv 'Day 1' 'Day 2'",
             {{"Day 2/", "Day 1/"}, {"Day 2/1.jpg", "Day 1/1.jpg"}, {"Day 2/2.jpg", "Day 1/2.jpg"},
@@ -61,7 +58,7 @@ const std::vector<Case> &cases()
             "mv 'Day 1' x; mv 'Day 2' 'Day 1'; mv x 'Day 2'",
             {{"Day 1/", "Day 2/"}, {"Day 1/1.jpg", "Day 2/1.jpg"}, {"Day 1/2.jpg", "Day 2/2.jpg"},
                 {"Day 2/", "Day 1/"}, {"Day 2/1.jpg", "Day 1/1.jpg"}, {"Day 2/2.jpg", "Day 1/2.jpg"}},
-            "America/New_York", WithFolder::MayDiffer},
+            "America/New_York"},
         {"folders were renumbered, and a text in one was edited",
             {"Day 1/IMG_1.jpg", "Day 1/notes.txt", "Day 2/IMG_1.jpg", "Day 2/notes.txt", "Day 2/"},
             "mv 'Day 2' 'Day 3'; mv 'Day 1' 'Day 2'; echo more >> 'Day 2/notes.txt'",
@@ -87,8 +84,7 @@ const std::vector<Case> &cases()
             "mv 'burst 1' x; mv 'burst 2' 'burst 1'; mv x 'burst 2'; edit -Rating=5 burst*/1.jpg",
             {{"burst 1/", "burst 2/"}, {"burst 1/1.jpg", "burst 2/1.jpg"}, {"burst 1/3.txt", "burst 2/3.txt"},
                 {"burst 2/", "burst 1/"}, {"burst 2/1.jpg", "burst 1/1.jpg"},
-                {"burst 2/2.txt", "burst 1/2.txt"}},
-            "UTC", WithFolder::MayDiffer},
+                {"burst 2/2.txt", "burst 1/2.txt"}}},
         {"photos of the same name exchanged their folders",
             {"a/IMG_1.jpg", "b/IMG_1.jpg", "a/", "b/", "a/2.txt", "b/3.txt"},
             "mv a/IMG_1.jpg x; mv b/IMG_1.jpg a; mv x b/IMG_1.jpg",
@@ -139,8 +135,7 @@ const std::vector<Case> &cases()
             "exiftool -q -overwrite_original_in_place -Rating=5 *.jpg; mv 1.jpg Lake.jpg; mv 2.jpg Sea.jpg; "
             "mv page3.jpg Map.jpg",
             {{"Lake.jpg", "1.jpg"}, {"Sea.jpg", "2.jpg"}, {"b/2.jpg", "2.jpg"}, {"Map.jpg", "page3.jpg"},
-                {"4.txt", "4.txt"}},
-            "UTC", WithFolder::MayDiffer},
+                {"4.txt", "4.txt"}}},
         {"one of two equal photos was copied and deleted, and the other one rated in place and renamed",
             {"1.jpg", "copy.jpg"},
             "mkdir Best; copy 1.jpg Best; rm 1.jpg; "
@@ -333,6 +328,20 @@ const std::vector<Case> &cases()
             "mkdir Copies; copy *.* Copies; mv 1.txt Lake.txt; mv page2.jpg Map.jpg; mv 3.jpg Sea.jpg",
             {{"Lake.txt", "1.txt"}, {"Copies/1.txt", "1.txt"}, {"Map.jpg", "page2.jpg"},
                 {"Copies/page2.jpg", "page2.jpg"}, {"Sea.jpg", "3.jpg"}, {"Copies/3.jpg", "3.jpg"}}},
+        {"a folder was restored from a backup under a new name, and the old one was deleted",
+            {"Trip/", "Trip/1.jpg", "Trip/2.txt", "Trip/3.txt", "4.txt"},
+            "mkdir Best; copy Trip Best/Lake; rm -r Trip",
+            {{"Best/Lake/", "Trip/"}, {"Best/Lake/1.jpg", "Trip/1.jpg"}, {"Best/Lake/2.txt", "Trip/2.txt"},
+                {"Best/Lake/3.txt", "Trip/3.txt"}, {"4.txt", "4.txt"}}},
+        {"the same, but most of its files are gone",
+            {"Trip/", "Trip/1.jpg", "Trip/2.txt", "Trip/3.txt", "4.txt"},
+            "copy Trip Lake; rm -r Trip; rm Lake/2.txt Lake/3.txt; echo new > Lake/5.txt",
+            {{"Lake/1.jpg", "Trip/1.jpg"}, {"4.txt", "4.txt"}}},
+        {"files of the same size and date got longer names",
+            {"1.txt", "same 1.adf", "same 2.adf", "same 21.adf"},
+            "for disk in same*; do mv \"$disk\" \"Amiga $disk\"; done",
+            {{"1.txt", "1.txt"}, {"Amiga same 1.adf", "same 1.adf"}, {"Amiga same 2.adf", "same 2.adf"},
+                {"Amiga same 21.adf", "same 21.adf"}}},
         {"photos were copied", {"Trip/", "Trip/1.jpg", "Trip/2.txt", "3.jpg"},
             "copy Trip Copied; copy 3.jpg Copied; copy 3.jpg 4.jpg",
             {{"Trip/", "Trip/"}, {"Trip/1.jpg", "Trip/1.jpg"}, {"Trip/2.txt", "Trip/2.txt"},
@@ -367,15 +376,13 @@ const std::vector<Case> &casesWithNumberedFolders()
             {"Trip/", "Trip/1.jpg", "Trip/2.jpg", "Trip/3.txt"},
             "mv Trip Lake; mkdir Trip; mv Lake/1.jpg Trip; echo new > Trip/3.txt",
             {{"Lake/", "Trip/"}, {"Trip/1.jpg", "Trip/1.jpg"}, {"Lake/2.jpg", "Trip/2.jpg"},
-                {"Lake/3.txt", "Trip/3.txt"}},
-            "UTC", WithFolder::MayDiffer},
+                {"Lake/3.txt", "Trip/3.txt"}}},
         {"folders with equal files exchanged their names", {"a/", "a/blank.jpg", "b/", "b/blank.jpg"},
             "mv a x; mv b a; mv x b",
-            {{"b/", "a/"}, {"b/blank.jpg", "a/blank.jpg"}, {"a/", "b/"}, {"a/blank.jpg", "b/blank.jpg"}},
-            "UTC", WithFolder::MayDiffer},
+            {{"b/", "a/"}, {"b/blank.jpg", "a/blank.jpg"}, {"a/", "b/"}, {"a/blank.jpg", "b/blank.jpg"}}},
         {"the same on a trip", {"a/", "a/blank.jpg", "b/", "b/blank.jpg"}, "mv a x; mv b a; mv x b",
             {{"b/", "a/"}, {"b/blank.jpg", "a/blank.jpg"}, {"a/", "b/"}, {"a/blank.jpg", "b/blank.jpg"}},
-            "Asia/Tokyo", WithFolder::MayDiffer},
+            "Asia/Tokyo"},
     };
     return all;
 }
@@ -492,6 +499,7 @@ void ExchangedFiles::SetUp()
                 : path.startsWith("burst checks") ? photo(number, true, checks(path.contains("negative")))
                 : path.endsWith("g")              ? photo(number, path.startsWith("burst"))
                 : path.endsWith(".xmp")           ? QByteArray("x")
+                : path.startsWith("same")         ? QByteArray("a disk")
                                                   : QByteArray(number, 'x'));
     }
     // What the script makes is newer than this.
@@ -594,8 +602,7 @@ TEST_P(ExchangedFiles, KeepThemIfTheirFolderIsUpdatedFirst)
     if (m_test.withFolder == WithFolder::Noticed)
         check();
     ASSERT_EQ(m_bench.update(m_catalog).result, 0);
-    if (m_test.withFolder == WithFolder::Noticed || m_test.withFolder == WithFolder::LeftToWholeCatalog)
-        check();
+    check();
 }
 
 TEST_P(ExchangedFilesInFolders, KeepThemIfOneFolderAfterTheOtherIsUpdatedFirst)

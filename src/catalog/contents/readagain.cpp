@@ -3,6 +3,24 @@
 #include "catalog/contents/itemvalues.h"
 #include "catalog/records/itemdetails.h"
 
+static ItemDetails detailsOf(const ItemData &data, quint32 item)
+{
+    return ItemDetails::decode(fieldOfItem(data, item, ItemField::Details).toByteArray());
+}
+
+static int storeDetails(ItemData &data, ItemRecord item, const ItemDetails &details)
+{
+    const QByteArray field = details.encode();
+    item.flags |= ItemFlag::HasDetails;
+    quint64 index = 0;
+    int error = memGetItemIndexFromID(data.items, item.id, &index);
+    if (!error)
+        error = memSetItem(data.items, index, &item);
+    return error ? error
+                 : memChangeFlexData(
+                     data.fields, item.id, ItemField::Details, quint64(field.size()), field.constData());
+}
+
 int forgetBlocks(ItemData &data)
 {
     int error = 0;
@@ -10,17 +28,32 @@ int forgetBlocks(ItemData &data)
         ItemRecord item = *data.recordAt(i);
         if (!(item.flags & ItemFlag::HasBlocks))
             continue;
-        ItemDetails details =
-            ItemDetails::decode(fieldOfItem(data, item.id, ItemField::Details).toByteArray());
+        ItemDetails details = detailsOf(data, item.id);
         details.remove(ItemDetail::BlocksOfItem);
         details.setData(mustBeReadAgain, thumbnailIsMissing);
-        const QByteArray field = details.encode();
-        error = memChangeFlexData(
-            data.fields, item.id, ItemField::Details, quint64(field.size()), field.constData());
-        item.flags = (item.flags & ~ItemFlag::HasBlocks) | ItemFlag::HasDetails;
-        if (!error)
-            error = memSetItem(data.items, i, &item);
+        item.flags &= ~ItemFlag::HasBlocks;
+        error = storeDetails(data, item, details);
     }
     data.blocks = {};
     return error;
+}
+
+int rememberMissingFiles(ItemData &data, const std::vector<quint32> &items)
+{
+    int error = 0;
+    for (const quint32 item : items) {
+        const ItemRecord *record = error ? nullptr : data.record(item);
+        if (!record)
+            continue;
+        ItemDetails details = detailsOf(data, item);
+        details.setData(mustBeReadAgain, fileIsMissing);
+        error = storeDetails(data, *record, details);
+    }
+    return error;
+}
+
+bool isKnownToBeMissing(const ItemData &data, const ItemRecord &item)
+{
+    return item.flags & ItemFlag::HasDetails
+        && detailsOf(data, item.id).view(mustBeReadAgain) == fileIsMissing;
 }

@@ -10,6 +10,11 @@ constexpr QByteArrayView thumbnailIsMissing = "1";
 // The file has changed, but the catalog still has old metadata or the old thumbnail, because Glintwick failed
 // to read the file or the thumbnail could not be stored.
 constexpr QByteArrayView findingsAreOld = "2";
+// Several files were renamed that looked the same, and the item was one of them. So it stays in the catalog
+// until people agree to remove it.
+constexpr QByteArrayView fileIsMissing = "3";
+int rememberMissingFiles(ItemData &data, const std::vector<quint32> &items);
+bool isKnownToBeMissing(const ItemData &data, const ItemRecord &item);
 
 // An item detail that says that a PDF has no text, or that no audio preview could be made of a song. It keeps
 // updates from trying again.

@@ -20,16 +20,26 @@ static QByteArray withoutLastFrame(QByteArray name)
     return last < 0 ? name : name.remove(last, name.indexOf(']', last) - last);
 }
 
-// An update converts the MacRoman names of old catalogs to UTF-8. Some disks change how accents are stored.
+// An update converts the MacRoman texts of old catalogs to UTF-8. Some disks change how accents are stored.
+static QByteArray inOneSpelling(const QByteArray &stored)
+{
+    if (isAscii(stored))
+        return stored;
+    const QString text = isValidUtf8(stored) ? QString::fromUtf8(stored) : PMRStringFromMacRoman(stored);
+    return text.normalized(QString::NormalizationForm_C).toUtf8();
+}
+
 QByteArray ComparedItem::name() const
 {
-    QByteArray name = itemNameOnDisk(version->m_data, record->id);
-    if (record->type == fileCode("META"))
-        name = withoutLastFrame(name);
-    if (isAscii(name))
-        return name;
-    const QString text = isValidUtf8(name) ? QString::fromUtf8(name) : PMRStringFromMacRoman(name);
-    return text.normalized(QString::NormalizationForm_C).toUtf8();
+    const QByteArray name = itemNameOnDisk(version->m_data, record->id);
+    return inOneSpelling(record->type == fileCode("META") ? withoutLastFrame(name) : name);
+}
+
+QByteArray ComparedItem::comment() const
+{
+    return record->flags & ItemFlag::HasComment
+        ? inOneSpelling(fieldOfItem(version->m_data, record->id, ItemField::Comment).toByteArray())
+        : QByteArray();
 }
 
 quint64 ComparedItem::thumbnail() const
@@ -135,6 +145,20 @@ const std::vector<ComparedVersion::Entry> &ComparedVersion::byFacts()
         std::ranges::sort(m_byFacts);
     }
     return m_byFacts;
+}
+
+QList<quint32> ComparedVersion::withComment(const QByteArray &comment)
+{
+    if (!m_byComment) {
+        m_byComment.emplace();
+        memWalkDynArray(m_data.items, [this](quint64, const void *entry) {
+            const ComparedItem item{this, static_cast<const ItemRecord *>(entry)};
+            if (item->flags & ItemFlag::HasComment)
+                (*m_byComment)[item.comment()].append(item.id());
+            return true;
+        });
+    }
+    return m_byComment->value(comment);
 }
 
 std::vector<ComparedItem> ComparedVersion::withFactsOf(const ComparedItem &item)

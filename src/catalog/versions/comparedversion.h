@@ -24,6 +24,7 @@ struct ComparedItem {
     inline ComparedVersion &otherVersion() const;
     ComparedItem folder() const; // none at the top
     QByteArray name() const; // on the disk, in the same spelling in both versions
+    QByteArray comment() const;
     quint64 thumbnail() const; // its size
     Shot shot() const;
     void readThumbnail() const; // adds its checksum to the shot, so that showTheSame() becomes certain
@@ -71,6 +72,7 @@ public:
     // The same folder of the other version, wherever it is now. Empty if the disk doesn't tell.
     ComparedItem withNumberOf(const ComparedItem &folder);
     std::span<const Entry> ofSize(quint64 size); // also if only its lower half is the same
+    QList<quint32> withComment(const QByteArray &comment);
     const std::vector<Entry> &byFacts();
 
 private:
@@ -87,8 +89,9 @@ private:
     ComparedVersion *m_other = nullptr;
     QHash<quint32, Shot> m_shots;
     QHash<quint32, Names> m_names; // of the folders searched so far
-    std::vector<Entry> m_byFacts; // filled when first needed, like the next one
+    std::vector<Entry> m_byFacts; // filled when first needed, like the next two
     std::optional<QHash<FolderKey, quint32>> m_byNumber;
+    std::optional<QHash<QByteArray, QList<quint32>>> m_byComment;
 };
 
 inline ComparedVersion &ComparedItem::otherVersion() const

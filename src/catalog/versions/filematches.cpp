@@ -1,13 +1,13 @@
 #include "catalog/versions/filematches.h"
 
 #include "catalog/versions/copiedfiles.h"
+#include "core/files/fileengine.h"
 
-#include <QSet>
 #include <algorithm>
 
 // How much each value says if two files share it. It outweighs what could speak for another file without it.
 static constexpr int sameFacts = 32, sameCaptureDate = 8, samePicture = 8, sameSound = 8, sameName = 3,
-                     sameTitle = 3, sameCreation = 2, samePlace = 1;
+                     sameTitle = 3, sameCreation = 2, similarName = 2, samePlace = 1;
 static constexpr int notCopied = 4; // added to sameFacts: copies have a new creation date
 
 static constexpr size_t mostCandidates = 100; // limits the time for thousands of files that look the same
@@ -15,6 +15,11 @@ static constexpr size_t mostCandidates = 100; // limits the time for thousands o
 FileMatches::FileMatches(FolderMatches &folders)
     : m_folders(folders)
 {
+}
+
+bool FileMatches::isUnclear(const ComparedItem &file)
+{
+    return !closest(file) && m_unclear.contains(file);
 }
 
 ComparedItem FileMatches::closest(const ComparedItem &file)
@@ -27,17 +32,46 @@ ComparedItem FileMatches::closest(const ComparedItem &file)
     return m_closest.value(file);
 }
 
+static bool isDigit(char c)
+{
+    return c >= '0' && c <= '9';
+}
+
+// Whether one name has everything of the other, such as "Amiga 1.adf" and "1.adf". But "21.adf" has another
+// number.
+static bool haveSimilarNames(const ComparedItem &file, const ComparedItem &other)
+{
+    QByteArray longer = file.name(), shorter = other.name();
+    if (longer.size() < shorter.size())
+        longer.swap(shorter);
+    const QByteArray stem = shorter.first(extensionStart(shorter)), extension = shorter.sliced(stem.size());
+    if (stem.isEmpty() || !longer.endsWith(extension))
+        return false;
+    const QByteArray text = longer.chopped(extension.size());
+    for (qsizetype at = text.indexOf(stem); at >= 0; at = text.indexOf(stem, at + 1)) {
+        const qsizetype end = at + stem.size();
+        const bool isCut = (at > 0 && isDigit(text[at - 1]) && isDigit(stem.front()))
+            || (end < text.size() && isDigit(text[end]) && isDigit(stem.back()));
+        if (!isCut)
+            return true;
+    }
+    return false;
+}
+
 int FileMatches::likeness(const ComparedItem &file, const ComparedItem &other)
 {
     if (areDifferent(file, other))
         return 0;
     const Shot a = file.shot(), b = other.shot();
-    const bool haveSameCreation = file->created && file->created == other->created;
-    return (hasSameFacts(file, other) ? sameFacts + (haveSameCreation ? notCopied : 0) : 0)
-        + (a.hasDateOf(b) ? sameCaptureDate : 0) + (showTheSame(a, b) ? samePicture : 0)
-        + (file.name() == other.name() ? sameName : 0) + (a.hasSoundOf(b) ? sameSound : 0)
-        + (a.hasTitleOf(b) ? sameTitle : 0) + (haveSameCreation ? sameCreation : 0)
-        + (m_folders.inItsPlace(file) == other ? samePlace : 0);
+    const bool isUnchanged = hasSameFacts(file, other),
+               haveSameCreation = file->created && file->created == other->created;
+    const int names = file.name() == other.name()      ? sameName
+        : isUnchanged && haveSimilarNames(file, other) ? similarName
+                                                       : 0;
+    return (isUnchanged ? sameFacts + (haveSameCreation ? notCopied : 0) : 0)
+        + (a.hasDateOf(b) ? sameCaptureDate : 0) + (showTheSame(a, b) ? samePicture : 0) + names
+        + (a.hasSoundOf(b) ? sameSound : 0) + (a.hasTitleOf(b) ? sameTitle : 0)
+        + (haveSameCreation ? sameCreation : 0) + (m_folders.inItsPlace(file) == other ? samePlace : 0);
 }
 
 // The archive itself isn't in one, but has the same flag.
@@ -183,7 +217,7 @@ void FileMatches::removeUnlikely(std::vector<ComparedItem> &files, const Compare
         std::erase_if(
             files, [&](const ComparedItem &other) { return !showTheSame(file.shot(), other.shot()); });
     if (files.size() > mostCandidates)
-        std::erase_if(files, [&](const ComparedItem &other) { return other.name() != file.name(); });
+        std::erase_if(files, [&](const ComparedItem &other) { return !haveSimilarNames(file, other); });
     if (files.size() > mostCandidates)
         files.clear();
 }
@@ -340,6 +374,10 @@ void FileMatches::match(std::vector<Pair> pairs)
                 continue;
             m_closest.insert(here, there);
             m_closest.insert(there, here);
+        }
+        for (const Pair &pair : open) {
+            if (pair.likeness >= sameFacts)
+                m_unclear.unite({pair.here, pair.there});
         }
     }
 }

@@ -2,6 +2,7 @@
 
 #include "catalog/versions/foldermatches.h"
 
+#include <QSet>
 #include <map>
 
 // Tells which files are most alike. People rename, move and edit files, so none of their values is certain.
@@ -9,13 +10,15 @@
 // first:
 //   - size and dates, which stay the same unless the file was edited,
 //   - capture date and thumbnail, which survive most edits,
-//   - name, creation date and place.
+//   - name, creation date and place. A name also counts if people have only added to it.
 class FileMatches {
 public:
     explicit FileMatches(FolderMatches &folders);
 
     // The one file of the other version that is most likely the same. None if several are equally likely.
     ComparedItem closest(const ComparedItem &file);
+    // Whether there is none because several files have the same size and dates.
+    bool isUnclear(const ComparedItem &file);
 
 private:
     struct Pair {
@@ -37,6 +40,7 @@ private:
 
     FolderMatches &m_folders;
     QHash<ComparedItem, ComparedItem> m_closest; // results for both versions
+    QSet<ComparedItem> m_unclear; // all that had a file like them; see isUnclear()
     QHash<ComparedItem, bool> m_copied;
     std::map<ComparedVersion *, QHash<QByteArray, QList<quint32>>> m_edited; // filled when first needed
 };

@@ -82,14 +82,27 @@ ComparedItem FolderMatches::likeliestFolder(const ComparedItem &folder)
     return exchangedFolder(sameName) ? ComparedItem() : sameName;
 }
 
+static bool sharesFiles(const ComparedItem &folder, const ComparedItem &otherFolder);
+
+static bool isAlsoIn(const ComparedItem &otherFolder, const ComparedItem &child)
+{
+    const ComparedItem there =
+        otherFolder.version->childNamed(otherFolder.id(), child.name(), child->isOneFile());
+    return there && (child->isOneFile() ? hasSameContent(child, there) : sharesFiles(child, there));
+}
+
 static bool sharesFiles(const ComparedItem &folder, const ComparedItem &otherFolder)
 {
-    return std::ranges::any_of(folder.version->contents(folder.id()), [&](quint32 id) {
-        const ComparedItem child = folder.version->item(id);
-        const ComparedItem there =
-            otherFolder.version->childNamed(otherFolder.id(), child.name(), child->isOneFile());
-        return there && (child->isOneFile() ? hasSameContent(child, there) : sharesFiles(child, there));
-    });
+    return std::ranges::any_of(folder.version->contents(folder.id()),
+        [&](quint32 id) { return isAlsoIn(otherFolder, folder.version->item(id)); });
+}
+
+static bool hasMostFilesOf(const ComparedItem &folder, const ComparedItem &otherFolder)
+{
+    const std::span<const quint32> contents = otherFolder.version->contents(otherFolder.id());
+    return 2 * std::ranges::count_if(contents, [&](quint32 id) {
+        return isAlsoIn(folder, otherFolder.version->item(id));
+    }) > std::ssize(contents);
 }
 
 static bool hasEditedPhotosOf(const ComparedItem &folder, const ComparedItem &otherFolder)
@@ -116,10 +129,19 @@ bool FolderMatches::hasStayedAs(const ComparedItem &folder, const ComparedItem &
 ComparedItem FolderMatches::exchangedFolder(const ComparedItem &folder)
 {
     const ComparedItem there = whereFilesAre(folder);
-    if (!there || folder->created != there->created || whereFilesAre(there) != folder)
+    if (!there || whereFilesAre(there) != folder
+        || (folder->created != there->created && !isRestoredAs(folder, there)))
         return {};
     const ComparedItem sameName = namesake(there);
     return sameName && hasStayedAs(there, sameName) ? ComparedItem() : there;
+}
+
+// Whether people have copied a folder to another disk, or restored it from a backup, and then renamed or
+// moved it. It has a new creation date then. If the old one is still there, the new one is just a copy.
+bool FolderMatches::isRestoredAs(const ComparedItem &folder, const ComparedItem &there)
+{
+    return !namesake(folder) && !namesake(there) && hasMostFilesOf(folder, there)
+        && hasMostFilesOf(there, folder);
 }
 
 // In which folder of the other version most of this folder's files are. None if that isn't clear.

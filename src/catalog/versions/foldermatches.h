@@ -6,7 +6,8 @@
 // in this order:
 //   - its number on the disk, if both versions know it,
 //   - its name and place, if it still has one of its files,
-//   - its files, if most of them are together in a folder with the same creation date,
+//   - its files, if most of them are together in a folder with the same creation date, or in a new folder
+//     while the old one is gone,
 //   - its creation date, for a folder without files that could tell more.
 // Otherwise, it's the folder with its name and place.
 // An archive or disk image counts as the file that it is on the disk, whether or not the catalogs show its
@@ -27,6 +28,7 @@ private:
     ComparedItem likeliestFolder(const ComparedItem &folder);
     bool hasStayedAs(const ComparedItem &folder, const ComparedItem &sameName);
     ComparedItem exchangedFolder(const ComparedItem &folder);
+    bool isRestoredAs(const ComparedItem &folder, const ComparedItem &there);
     ComparedItem whereFilesAre(const ComparedItem &folder);
     ComparedItem findFilesOf(const ComparedItem &folder);
     ComparedItem renamedFolder(const ComparedItem &folder);

@@ -19,6 +19,7 @@ public:
     ComparedItem likelyNow(const ComparedItem &before);
     ComparedItem formerly(const ComparedItem &now, const ComparedItem &likely);
     std::vector<ComparedItem> findAll(const ComparedItem &before);
+    bool isUnclear(const ComparedItem &before);
 
 private:
     ComparedItem mostLikelyFormer(const ComparedItem &now, const ComparedItem &likely);
@@ -37,11 +38,14 @@ private:
     std::vector<ComparedItem> backups(const ComparedItem &before);
     ComparedItem originalOfBackup(const ComparedItem &now);
     bool isRestored(const ComparedItem &edited, const ComparedItem &backup, const ComparedItem &now);
+    ComparedItem withSameComment(const ComparedItem &item);
+    ComparedItem onlyUnknownFile(ComparedVersion &version, const QByteArray &comment);
 
     ComparedVersion m_before, m_now;
     FolderMatches m_folders;
     FileMatches m_files{m_folders};
     const TMTime m_updated;
+    QHash<QByteArray, std::pair<ComparedItem, ComparedItem>> m_withComment; // see withSameComment()
     std::optional<bool> m_isErasedCard, m_hasCreationDates; // once somebody has asked
 };
 
@@ -101,7 +105,36 @@ ComparedItem MovedItems::Comparison::mostLikelyFormer(const ComparedItem &now, c
         return isRestored(inPlace, closest, now) ? inPlace : closest;
     if (!inPlace && likely && (!m_folders.inItsPlace(likely) || hasSameContent(likely, now)))
         inPlace = likely;
-    return inPlace && isEdited(inPlace, now) ? inPlace : ComparedItem();
+    if (!inPlace)
+        return withSameComment(now);
+    return isEdited(inPlace, now) ? inPlace : ComparedItem();
+}
+
+// Programs leave people's comments with the file. If a document was edited and renamed, nothing else may be
+// left by which it can be recognized.
+ComparedItem MovedItems::Comparison::withSameComment(const ComparedItem &item)
+{
+    const QByteArray comment = item.comment();
+    if (comment.isEmpty())
+        return {};
+    if (!m_withComment.contains(comment))
+        m_withComment.insert(comment, {onlyUnknownFile(m_before, comment), onlyUnknownFile(m_now, comment)});
+    const auto [before, now] = m_withComment.value(comment);
+    return item == now ? before : item == before ? now : ComparedItem();
+}
+
+ComparedItem MovedItems::Comparison::onlyUnknownFile(ComparedVersion &version, const QByteArray &comment)
+{
+    ComparedItem found;
+    for (const quint32 id : version.withComment(comment)) {
+        const ComparedItem file = version.item(id);
+        if (!file->isOneFile() || m_folders.inItsPlace(file) || m_files.closest(file))
+            continue;
+        if (found)
+            return {};
+        found = file;
+    }
+    return found;
 }
 
 // Programs rename photos together with their sidecars. So this is the one that the same photo has in the
@@ -296,12 +329,19 @@ std::vector<ComparedItem> MovedItems::Comparison::findAll(const ComparedItem &be
     if (!before->isOneFile() || m_folders.hasStayed(before))
         return inPlace ? std::vector{inPlace} : std::vector<ComparedItem>();
     std::vector<ComparedItem> possible = backups(before), found;
-    possible.insert(possible.begin(), {inPlace, m_files.closest(before), besideItsPhoto(before)});
+    possible.insert(possible.begin(),
+        {inPlace, m_files.closest(before), besideItsPhoto(before), withSameComment(before)});
     for (const ComparedItem &now : possible) {
         if (now && formerly(now, {}) == before && !std::ranges::count(found, now))
             found.push_back(now);
     }
     return found;
+}
+
+bool MovedItems::Comparison::isUnclear(const ComparedItem &before)
+{
+    return before->isOneFile() && !m_folders.hasStayed(before) && m_files.isUnclear(before)
+        && findAll(before).empty();
 }
 
 // A quick guess, which doesn't need the right dates.
@@ -368,4 +408,10 @@ quint32 MovedItems::find(quint32 item)
 {
     const std::vector<quint32> found = findAll(item);
     return found.empty() ? 0 : found.front();
+}
+
+bool MovedItems::isUnclear(quint32 item)
+{
+    const ComparedItem before = m_comparison->before(item);
+    return before && m_comparison->isUnclear(before);
 }

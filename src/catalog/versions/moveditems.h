@@ -12,6 +12,7 @@
 //   - Otherwise, it's the one that is most like it: in size and dates, in its picture, in its name
 //     (FileMatches).
 //   - If that isn't clear, it's the one in its old place, unless that must be another one.
+//   - A file that has nothing else in common with the old ones is the only missing one with its comment.
 class MovedItems {
 public:
     // Only compares the sizes of thumbnails.
@@ -26,6 +27,8 @@ public:
     // under another name, this is the edited one.
     quint32 find(quint32 item);
     std::vector<quint32> findAll(quint32 item); // also returns the original
+    // Whether the item isn't found because several files that look the same were renamed.
+    bool isUnclear(quint32 item);
     // Returns what the current item used to be, or 0 if it's new. `likely` is what it seems to be, if you
     // know that. It counts if nothing speaks against it.
     quint32 formerly(quint32 item, quint32 likely = 0);

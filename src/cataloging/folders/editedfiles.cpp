@@ -179,6 +179,7 @@ void EditedFiles::compareDoubtful()
         file.item.record.parent = moved.folder;
         if (moved.newBirth)
             file.item.record.created = moved.newBirth;
+        file.likely = moved.id;
         m_changes.added.push_back(file);
         m_followed.remove(moved.id);
         m_items.missing.insert(moved.id);

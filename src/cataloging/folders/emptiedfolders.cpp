@@ -11,32 +11,52 @@
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
 
-bool mayRemoveItemsIn(const CatalogSnapshot &catalog, const std::vector<quint32> &folders)
+static bool mayRemove(const QString &question, const QString &reason)
 {
-    size_t items = 0;
-    QStringList names;
-    for (const quint32 folder : folders) {
-        items += catalog.descendants(folder).size();
-        names << ItemReader(catalog, folder).name();
-    }
-    const Alert question{Text::RemoveItemsOfEmptyFoldersQuestion(PMRStringMakeGroupedNumberString(items)),
-        Text::FoldersAreEmpty(firstNames(names)), {Text::Keep(), Text::RemoveItems()}, AlertStyle::Critical};
-    return runAlert(question) == AlertAnswer::SecondButton;
+    const Alert alert{question, reason, {Text::Keep(), Text::RemoveItems()}, AlertStyle::Critical};
+    return runAlert(alert) == AlertAnswer::SecondButton;
 }
 
-void askToRemoveItemsIn(quint32 catalog, const std::vector<quint32> &folders)
+static QString shownNames(const CatalogSnapshot &catalog, const std::vector<quint32> &items)
 {
-    const CatalogSnapshot snapshot(catalog);
-    std::vector<quint32> items;
-    ItemList seen;
-    for (const quint32 folder : folders) {
-        for (const quint32 item : snapshot.children(folder)) {
-            items.push_back(item);
-            seen << VextalItem::itemWithCatItem(catalog, item);
-        }
-    }
-    if (!askAbout(seen, [&] { return mayRemoveItemsIn(snapshot, folders); }))
+    QStringList names;
+    for (const quint32 item : items)
+        names << ItemReader(catalog, item).name();
+    return firstNames(names);
+}
+
+bool mayRemoveItemsIn(const CatalogSnapshot &catalog, const std::vector<quint32> &emptyFolders)
+{
+    size_t items = 0;
+    for (const quint32 folder : emptyFolders)
+        items += catalog.descendants(folder).size();
+    return mayRemove(Text::RemoveItemsOfEmptyFoldersQuestion(PMRStringMakeGroupedNumberString(items)),
+        Text::FoldersAreEmpty(shownNames(catalog, emptyFolders)));
+}
+
+bool mayRemoveUnclear(const CatalogSnapshot &catalog, const std::vector<quint32> &files)
+{
+    return mayRemove(Text::RemoveUnclearItemsQuestion(PMRStringMakeGroupedNumberString(files.size())),
+        Text::FilesMayHaveNewNames(shownNames(catalog, files)));
+}
+
+void askToRemove(quint32 catalog, const MissedItems &missed)
+{
+    if (missed.emptyFolders.empty() && missed.unclearFiles.empty())
         return;
-    if (const Result error = dbCatItemFilesAreGone(catalog, items))
-        ioErrorNameRef(Text::ToRemoveItems, error, snapshot.catalog()->name());
+    const CatalogSnapshot snapshot(catalog);
+    std::vector<quint32> inFolders;
+    for (const quint32 folder : missed.emptyFolders)
+        std::ranges::copy(snapshot.children(folder), std::back_inserter(inFolders));
+    const auto remove = [&](const std::vector<quint32> &items, const std::function<bool()> &mayRemove) {
+        ItemList seen;
+        for (const quint32 item : items)
+            seen << VextalItem::itemWithCatItem(catalog, item);
+        if (items.empty() || !askAbout(seen, mayRemove))
+            return;
+        if (const Result error = dbCatItemFilesAreGone(catalog, items))
+            ioErrorNameRef(Text::ToRemoveItems, error, snapshot.catalog()->name());
+    };
+    remove(inFolders, [&] { return mayRemoveItemsIn(snapshot, missed.emptyFolders); });
+    remove(missed.unclearFiles, [&] { return mayRemoveUnclear(snapshot, missed.unclearFiles); });
 }

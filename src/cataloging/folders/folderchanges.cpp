@@ -19,6 +19,16 @@
 using platform::FolderEntry;
 
 namespace {
+// Whether a folder has only taken the name of the one in the catalog. Some servers give folders the date of
+// their last change as their creation date, so that says nothing.
+bool isOtherFolder(const ItemRecord &before, const ItemRecord &now)
+{
+    if (folderNumber(before) && folderNumber(now))
+        return folderNumber(before) != folderNumber(now);
+    return before.created && now.created && before.created != now.created && now.created != now.modified
+        && !zoneShiftBetween(before.created, now.created);
+}
+
 // Several threads compare the folders. The thread that waits for them puts the results in order.
 class Comparison {
 public:
@@ -33,7 +43,6 @@ private:
     void collect(FoundFolder &folder, quint32 item, qsizetype newFolder);
     void add(FoundEntry &entry, const FoundFolder &folder, quint32 parent, qsizetype newFolder);
     TMTime newBirth(const FoundEntry &entry) const;
-    bool isOtherFolder(const FoundEntry &entry) const;
 
     const ScanSource &m_source;
     const CatalogSnapshot m_catalog;
@@ -70,7 +79,7 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
     const CatalogSnapshot catalog = m_catalog;
     if (m_unchanged && m_unchanged->contain(folder, catalog))
         return;
-    KnownItems known(catalog, folder.previous, m_source);
+    KnownItems known(catalog, folder, m_source);
     QHash<QByteArrayView, quint32> folders; // those that the catalog already has
     const auto passOverKnown = [&](std::vector<FolderEntry> &entries) {
         std::erase_if(entries, [&](const FolderEntry &entry) {
@@ -93,6 +102,13 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
         return;
     passOverKnown(listing.entries); // for file systems that don't list the kinds together with the names
     examineListing(m_source, nullptr, folder, listing, stop);
+    for (const FoundEntry &entry : folder.entries) {
+        const ItemRecord *item = catalog.data().record(folders.value(entry.name));
+        if (item && isOtherFolder(*item, entry.record)) {
+            known.giveBack(item->id);
+            folders.remove(entry.name);
+        }
+    }
     if (m_former)
         m_former->knowAgain(folder, folders, catalog, stop);
     for (FoundEntry &entry : folder.entries) {
@@ -131,13 +147,6 @@ TMTime Comparison::newBirth(const FoundEntry &entry) const
     return before != now && !zoneShiftBetween(before, now) ? now : 0;
 }
 
-bool Comparison::isOtherFolder(const FoundEntry &entry) const
-{
-    const quint32 before = folderNumber(*m_catalog.data().record(entry.previousItem)),
-                  now = folderNumber(entry.record);
-    return newBirth(entry) || (before && now && before != now);
-}
-
 void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
 {
     const auto isCancelled = [this] { return m_progress.isCancelled(); };
@@ -160,8 +169,6 @@ void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
         } else if (entry.formerItem) {
             m_changes.moved.push_back({entry.previousItem, item, newFolder, entry.catalogName().toByteArray(),
                 folder.pathOf(entry.name), entry.isDoubtful, newBirth(entry)});
-        } else if (isOtherFolder(entry)) {
-            m_changes.otherFolders.insert(entry.previousItem, entry.record);
         }
         if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents);
             contents && !m_changes.result)

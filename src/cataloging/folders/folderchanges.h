@@ -19,6 +19,7 @@ struct NewItem {
     // doesn't get it, unless a moved item is in it.
     bool isOnlyCompared = false;
     bool hasVanished = false; // since the folders were compared
+    quint32 likely = 0; // the item that it seems to be
     std::optional<ThumbnailFacts> thumbnail = {}; // of the one in the file, if that was read
 
     QByteArray name() const // on disk, in the form that catalogs store
@@ -68,10 +69,9 @@ struct FolderChanges {
     std::vector<FollowedItem> moved;
     std::vector<quint32> gone;
     std::vector<quint32> emptied; // subfolders that had items and are empty now
+    std::vector<quint32> unclear; // missing files that may have been renamed, see MovedItems::isUnclear()
     std::vector<Unread> unread;
     std::vector<ChangedFile> changed; // in any folder that had to be examined
-    // Folders that have the name of an item, but are other ones on the disk, with their own records.
-    QHash<quint32, ItemRecord> otherFolders;
     QHash<quint32, qint64> dates; // of the folders when they were read; see platform::FolderListing
     // Other programs are renaming or moving files right now, so missing ones may still be somewhere.
     bool areMoving = false;

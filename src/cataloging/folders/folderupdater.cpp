@@ -1,5 +1,6 @@
 #include "cataloging/folders/folderupdater.h"
 
+#include "catalog/contents/readagain.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
@@ -184,6 +185,11 @@ Result FolderUpdate::apply()
                 VXMetadataUpdater::takeFindings(m_catalog, newIDs.value(item, item), now, hasSamePicture))
             return error;
     }
+    for (const quint32 item : m_changes.unclear) {
+        if (const Result error = dbChangeCatItemDetailsData(m_catalog, newIDs.value(item, item),
+                ItemDetail::Code(mustBeReadAgain), fileIsMissing.toByteArray()))
+            return error;
+    }
     for (quint32 &item : m_changes.gone)
         item = newIDs.value(item, item);
     return m_changes.gone.empty() ? Result() : dbCatItemFilesAreGone(m_catalog, m_changes.gone);
@@ -215,6 +221,8 @@ Result FolderUpdate::run(const QString &name)
     if (const Result error = readNewFiles(name))
         return error;
     keepItemsOfEmptyFolders();
+    if (!m_changes.unclear.empty() && mayRemoveUnclear(m_before, m_changes.unclear))
+        std::ranges::copy(std::exchange(m_changes.unclear, {}), std::back_inserter(m_changes.gone));
     if (!sameItems(CatalogSnapshot(m_catalog).data(), m_before.data())) {
         tellCatalogHasChanged(dbGetCatalogString(m_catalog, CatalogString::Name));
         return Result::Cancelled;

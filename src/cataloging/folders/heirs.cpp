@@ -22,7 +22,6 @@ public:
     void leaveBackups();
     void leaveEdited();
     void keepUncertain();
-    void keepTakenNames();
     void follow();
 
 private:
@@ -36,12 +35,10 @@ private:
     int add(const NewItem &file, quint32 id);
     void copyAnnotations(quint32 item, NewItem &copy) const;
     void takePlaceOf(const NewItem &file, quint32 item);
-    void takePlaceOfFolder(quint32 folder, quint32 item);
 
     const CatalogSnapshot m_catalog;
     SoughtItems m_items;
     FolderChanges &m_changes;
-    QSet<quint32> m_followed; // before any heirs were found
     const Thumbnails m_thumbnails;
     const quint32 m_firstNew; // in `m_now`, the new items have IDs from here on, in their order
     ItemData m_now;
@@ -52,15 +49,7 @@ private:
 int Heirs::makeNewVersion()
 {
     m_now = m_catalog.data();
-    for (const auto &[folder, other] : m_changes.otherFolders.asKeyValueRange()) {
-        ItemRecord now = record(folder);
-        now.created = other.created;
-        now.creator = other.creator;
-        if (const int error = storeRecord(m_now, now))
-            return error;
-    }
     for (const FollowedItem &item : m_changes.moved) {
-        m_followed.insert(item.id);
         if (const int error = move(item))
             return error;
     }
@@ -117,7 +106,7 @@ void Heirs::find()
     MovedItems moved(m_catalog.data(), m_thumbnails, m_now, thumbnailsNow, m_catalog.block().mCatalogUpdated);
     std::vector<quint32> sought(m_items.wanted.begin(), m_items.wanted.end());
     const auto seekToo = [&](quint32 folder) {
-        if (folder && !m_items.wanted.contains(folder)) {
+        if (folder && !m_now.record(folder) && !m_items.wanted.contains(folder)) {
             m_items.wanted.insert(folder);
             sought.push_back(folder);
         }
@@ -126,19 +115,14 @@ void Heirs::find()
         const quint32 item = sought[i];
         for (const quint32 found : moved.findAll(item)) {
             NewItem *const file = newItem(found);
-            if (found == item || (file && file->hasVanished))
-                continue;
-            // A folder can take the name of another one, which then is somewhere else or has gone.
-            if (!file && !(m_now.record(found)->isFolder() && moved.formerly(found) == item))
+            if (!file || file->hasVanished)
                 continue;
             if (!m_heirs.contains(item)) {
                 m_heirs.insert(item, found);
                 // If the item has another folder now, that folder may have been renamed.
                 if (const quint32 folder = record(item).parent; m_now.record(found)->parent != folder)
                     seekToo(folder);
-                if (!file)
-                    seekToo(found);
-            } else if (file) {
+            } else {
                 // If the catalog learns of an edited photo, it also needs the original that a program kept.
                 // Otherwise, an update could take that for another photo of the same burst.
                 file->isOnlyCompared = false;
@@ -146,6 +130,16 @@ void Heirs::find()
                     copyAnnotations(item, *file);
             }
         }
+        if (m_items.missing.contains(item) && moved.isUnclear(item))
+            m_changes.unclear.push_back(item);
+    }
+    const QSet<quint32> heirs(m_heirs.cbegin(), m_heirs.cend());
+    for (size_t i = 0; i < m_changes.added.size(); ++i) {
+        NewItem &copy = m_changes.added[i];
+        const quint32 id = idOf(qsizetype(i));
+        const quint32 original = copy.likely && !heirs.contains(id) ? moved.formerly(id, copy.likely) : 0;
+        if (original && !copy.item.record.isAnnotated())
+            copyAnnotations(original, copy);
     }
 }
 
@@ -190,6 +184,7 @@ void Heirs::keepUncertain()
     for (const auto &[item, heir] : m_heirs.asKeyValueRange())
         owners.insert(heir, item);
     QList<quint32> uncertain = m_changes.areMoving ? m_items.wanted.values() : m_items.changed.keys();
+    uncertain.append({m_changes.unclear.begin(), m_changes.unclear.end()});
     uncertain.removeIf([this](quint32 item) { return m_heirs.contains(item); });
     while (!uncertain.isEmpty()) {
         const quint32 item = uncertain.takeLast();
@@ -204,19 +199,6 @@ void Heirs::keepUncertain()
     }
 }
 
-// If a new folder has taken the name of a renamed one, the item stays with the name. Otherwise, the new
-// folder would have no item, and its files would end up in the renamed one.
-void Heirs::keepTakenNames()
-{
-    for (qsizetype before = -1; before != m_heirs.size();) {
-        before = m_heirs.size();
-        const QSet<quint32> taken(m_heirs.cbegin(), m_heirs.cend());
-        m_heirs.removeIf([&](QHash<quint32, quint32>::iterator heir) {
-            return m_now.record(heir.key()) && !taken.contains(heir.key());
-        });
-    }
-}
-
 // Gives the items the names and folders of their heirs, which the catalog then doesn't need.
 void Heirs::follow()
 {
@@ -224,10 +206,7 @@ void Heirs::follow()
     for (const auto &[item, heir] : m_heirs.asKeyValueRange()) {
         owners.insert(heir, item);
         m_items.missing.remove(item);
-        if (const NewItem *file = newItem(heir))
-            takePlaceOf(*file, item);
-        else
-            takePlaceOfFolder(heir, item);
+        takePlaceOf(*newItem(heir), item);
     }
     const auto enterOwner = [&](quint32 &folder, qsizetype &newFolder) {
         if (const quint32 owner = owners.value(newFolder < 0 ? folder : idOf(newFolder))) {
@@ -240,10 +219,8 @@ void Heirs::follow()
     for (NewItem &file : m_changes.added)
         enterOwner(file.item.record.parent, file.item.newFolder);
     m_changes.gone.assign(m_items.missing.begin(), m_items.missing.end());
-    for (const quint32 heir : std::as_const(m_heirs)) {
-        if (NewItem *file = newItem(heir))
-            file->isOnlyCompared = true;
-    }
+    for (const quint32 heir : std::as_const(m_heirs))
+        newItem(heir)->isOnlyCompared = true;
     for (const auto &[item, place] : m_items.changed.asKeyValueRange()) {
         if (!m_heirs.contains(item))
             m_changes.added[place].isOnlyCompared = true;
@@ -265,20 +242,6 @@ void Heirs::takePlaceOf(const NewItem &file, quint32 item)
     m_changes.edited.push_back({item, now, hasSamePicture});
 }
 
-void Heirs::takePlaceOfFolder(quint32 folder, quint32 item)
-{
-    const auto move = [this](quint32 moved, quint32 into, quint32 named) {
-        const QByteArray name = m_catalog.text(itemNameOnDisk(m_catalog.data(), named)).toUtf8();
-        m_changes.moved.push_back({moved, into, -1, name});
-    };
-    if (!m_heirs.contains(folder))
-        m_items.missing.insert(folder);
-    move(item, m_now.record(folder)->parent, folder);
-    for (const quint32 inside : m_catalog.children(folder)) {
-        if (m_now.record(inside) && !m_followed.contains(inside))
-            move(inside, folder, inside); // follow() replaces the folder with its new owner
-    }
-}
 }
 
 int followHeirs(const CatalogSnapshot &catalog, SoughtItems items, FolderChanges &changes)
@@ -290,7 +253,6 @@ int followHeirs(const CatalogSnapshot &catalog, SoughtItems items, FolderChanges
     heirs.leaveBackups();
     heirs.leaveEdited();
     heirs.keepUncertain();
-    heirs.keepTakenNames();
     heirs.follow();
     return Result::Ok;
 }

@@ -1,5 +1,6 @@
 #include "cataloging/folders/knownitems.h"
 
+#include "catalog/contents/readagain.h"
 #include "cataloging/update/archivekinds.h"
 #include "cataloging/update/previousversion.h"
 #include "cataloging/update/scansource.h"
@@ -28,11 +29,13 @@ bool isSameKind(const ScanSource &source, const ItemRecord &item, const FolderEn
         && !(entry.kind == FolderEntry::Link && source.settings.ignoreAliases);
 }
 
-KnownItems::KnownItems(
-    const CatalogSnapshot &catalog, std::optional<quint32> folder, const ScanSource &source)
-    : m_source(source)
+KnownItems::KnownItems(const CatalogSnapshot &catalog, const FoundFolder &folder, const ScanSource &source)
+    : m_catalog(catalog)
+    , m_source(source)
+    , m_folder(folder)
 {
-    const std::span<const quint32> items = folder ? catalog.children(*folder) : std::span<const quint32>();
+    const std::span<const quint32> items =
+        folder.previous ? catalog.children(*folder.previous) : std::span<const quint32>();
     m_items.reserve(items.size());
     m_byKey.reserve(qsizetype(items.size()));
     for (const quint32 id : items) {
@@ -52,13 +55,27 @@ const ItemRecord *KnownItems::take(const FolderEntry &entry)
     for (auto [found, end] = m_byKey.equal_range(key); found != end; ++found) {
         Known &known = m_items[*found];
         // Two spellings of a name have the same key.
-        if (!known.isThere && isSameKind(m_source, *known.item, entry) && (!best || known.name == entry.name))
+        if (!known.isThere && (isSameKind(m_source, *known.item, entry) || isElsewhere(*known.item, entry))
+            && (!best || known.name == entry.name))
             best = &known;
     }
     if (!best)
         return entry.kind == FolderEntry::File ? takeSequenceWith(key) : nullptr;
     best->isThere = true;
     return best->item;
+}
+
+void KnownItems::giveBack(quint32 item)
+{
+    for (Known &known : m_items)
+        known.isThere &= known.item->id != item;
+}
+
+// Whether people have moved the folder to another disk and left a link.
+bool KnownItems::isElsewhere(const ItemRecord &item, const FolderEntry &entry) const
+{
+    return entry.kind == FolderEntry::Link && !item.isOneFile()
+        && m_source.isLinkToOtherPlace(m_folder.pathOf(entry.name));
 }
 
 const ItemRecord *KnownItems::takeSequenceWith(const QByteArray &frame)
@@ -76,7 +93,8 @@ std::vector<quint32> KnownItems::left() const
 {
     std::vector<quint32> items;
     for (const Known &known : m_items) {
-        if (!known.isThere)
+        // The next update of the whole catalog asks again about items that it kept.
+        if (!known.isThere && !isKnownToBeMissing(m_catalog.data(), *known.item))
             items.push_back(known.item->id);
     }
     return items;

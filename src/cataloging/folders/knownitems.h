@@ -6,6 +6,7 @@
 
 #include <QMultiHash>
 
+struct FoundFolder;
 struct ScanSource;
 
 // If the kinds differ, something else has taken the item's name, unless the catalog just shows it
@@ -15,9 +16,10 @@ bool isSameKind(const ScanSource &source, const ItemRecord &item, const platform
 // The items in one folder, found by names on disk.
 class KnownItems {
 public:
-    KnownItems(const CatalogSnapshot &catalog, std::optional<quint32> folder, const ScanSource &source);
+    KnownItems(const CatalogSnapshot &catalog, const FoundFolder &folder, const ScanSource &source);
 
     const ItemRecord *take(const platform::FolderEntry &entry); // null if it is new
+    void giveBack(quint32 item); // it turned out to be another one
     std::vector<quint32> left() const;
 
 private:
@@ -27,9 +29,12 @@ private:
         bool isThere = false;
     };
 
+    bool isElsewhere(const ItemRecord &item, const platform::FolderEntry &entry) const;
     const ItemRecord *takeSequenceWith(const QByteArray &frame);
 
+    const CatalogSnapshot &m_catalog;
     const ScanSource &m_source;
+    const FoundFolder &m_folder;
     std::vector<Known> m_items;
     QMultiHash<QByteArray, size_t> m_byKey;
     std::vector<std::pair<size_t, SequenceFrames>> m_sequences;

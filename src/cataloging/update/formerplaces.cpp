@@ -1,6 +1,7 @@
 #include "cataloging/update/formerplaces.h"
 
 #include "catalog/records/foldernumber.h"
+#include "catalog/versions/zonechange.h"
 #include "cataloging/update/jolietname.h"
 #include "cataloging/update/scansource.h"
 #include "platform/attributes.h"
@@ -83,12 +84,15 @@ const ItemRecord *FormerPlaces::ofPackage(const FoundEntry &folder) const
     return likeliest(found);
 }
 
-// In snapshots, a folder has the same number, although it's still in its old place.
+// In snapshots, a folder has the same number, although it's still in its old place. After a trip, exchanged
+// folders can hide from ClockShifts that the time zone is another one.
 const ItemRecord *FormerPlaces::ofNumberedFolder(const FoundEntry &entry, const FoundFolder &parent) const
 {
     const ItemRecord *item = m_items.folder(folderNumber(entry.record));
-    if (!item || !m_shifts.isSameBirth(item->created, entry.record.created)
-        || (item->parent == parent.previous && m_items.diskName(*item) == entry.catalogName()))
+    const bool isSameBirth = item
+        && (m_shifts.isSameBirth(item->created, entry.record.created)
+            || zoneShiftBetween(item->created, entry.record.created));
+    if (!isSameBirth || (item->parent == parent.previous && m_items.diskName(*item) == entry.catalogName()))
         return nullptr;
     platform::FileId there;
     const bool isThere = platform::fileId(m_source.path + m_items.pathOf(*item), &there) == 0

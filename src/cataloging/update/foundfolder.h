@@ -22,6 +22,7 @@ struct FoundEntry {
     quint32 labelledItem = 0; // if the label comes from the catalog being updated: that item
     bool isPlainFile = false; // a file on disk whose details could be read
     bool isOutOfReach = false; // the disk only gives its name, if anything
+    bool isOnOtherDisk = false; // a folder where another disk is mounted, or a link to one elsewhere
     bool isForReaders = false;
     bool hasAttributes = false;
     bool wantsIcon = false;

@@ -24,8 +24,7 @@ const ItemRecord *PreviousSiblings::take(const FoundEntry &entry)
 
 void PreviousSiblings::leaveOut(const ItemRecord &item)
 {
-    for (Sibling &sibling : m_siblings)
-        sibling.isTaken |= sibling.item == &item;
+    std::erase_if(m_siblings, [&](const Sibling &sibling) { return sibling.item == &item; });
 }
 
 std::vector<const ItemRecord *> PreviousSiblings::missed(bool folders) const

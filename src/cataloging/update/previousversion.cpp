@@ -23,6 +23,29 @@ PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSour
 {
 }
 
+void PreviousVersion::findFoldersElsewhere(const FoundFolder &folder, platform::FolderListing &listing) const
+{
+    using platform::FolderEntry;
+    std::optional<QSet<QByteArray>> folders; // that had contents
+    for (FolderEntry &entry : listing.entries) {
+        if (entry.kind != FolderEntry::Link || !folder.previous || folder.listed)
+            continue;
+        if (!folders) {
+            folders.emplace();
+            for (const quint32 id : m_items.children(*folder.previous)) {
+                const ItemRecord &item = *data().record(id);
+                if (!item.isOneFile() && !m_items.children(id).empty())
+                    folders->insert(m_items.nameKey(item));
+            }
+        }
+        if (!folders->contains(keyOfDiskName(entry.name))
+            || !m_source.isLinkToOtherPlace(folder.pathOf(entry.name)))
+            continue;
+        entry.kind = FolderEntry::Folder;
+        entry.isMountPoint = true;
+    }
+}
+
 void PreviousVersion::recognise(
     FoundFolder &folder, const platform::FolderListing &listing, const std::atomic<bool> &stop) const
 {
@@ -30,10 +53,15 @@ void PreviousVersion::recognise(
     PreviousSiblings siblings(m_items, m_shifts, folder.previous);
     std::vector<FoundEntry *> newcomers, unchanged;
     size_t others = 0; // files whose old content isn't here
-    for (FoundEntry &entry : folder.entries) {
-        const ItemRecord *moved = m_places.ofNumberedFolder(entry, folder);
-        if (moved)
+    QHash<const FoundEntry *, const ItemRecord *> numbered;
+    for (const FoundEntry &entry : folder.entries) {
+        if (const ItemRecord *moved = m_places.ofNumberedFolder(entry, folder)) {
             siblings.leaveOut(*moved);
+            numbered.insert(&entry, moved);
+        }
+    }
+    for (FoundEntry &entry : folder.entries) {
+        const ItemRecord *moved = numbered.value(&entry);
         const ItemRecord *before = moved ? moved : siblings.take(entry);
         if (!before) {
             newcomers.push_back(&entry);
@@ -78,7 +106,8 @@ void PreviousVersion::keepSibling(
     const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder, const Sidecars &sidecars) const
 {
     entry.isDoubtful = !folder.listed && hasOtherContent(before, entry);
-    if (entry.isOutOfReach)
+    const bool isOnOtherDisk = entry.isOnOtherDisk && !before.isOneFile();
+    if (entry.isOutOfReach || (isOnOtherDisk && !m_items.children(before.id).empty()))
         keepAsItWas(before, entry, folder);
     else
         takeOver(before, entry, folder, sidecars);
@@ -267,7 +296,9 @@ void PreviousVersion::keepAsItWas(
     const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder) const
 {
     const QByteArrayView name = entry.name;
+    const bool isOnOtherDisk = entry.isOnOtherDisk;
     entry = m_items.asItWas(before);
+    entry.isOnOtherDisk = isOnOtherDisk;
     entry.values.insert(ItemField::Name, m_items.text(before.id, ItemField::Name));
     entry.name = name;
     if (!before.isFolder() || m_items.children(before.id).empty())

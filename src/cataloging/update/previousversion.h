@@ -30,12 +30,16 @@ public:
     const Annotations &annotations() const { return m_annotations; }
     const PreviousArchives &archives() const { return m_archives; }
 
+    // If people have moved a folder to another disk and left a link, that counts as the folder, as if the
+    // disk were mounted there.
+    void findFoldersElsewhere(const FoundFolder &folder, platform::FolderListing &listing) const;
     // Completes the entries of a folder that has just been read. Any thread.
     void recognise(
         FoundFolder &folder, const platform::FolderListing &listing, const std::atomic<bool> &stop) const;
     // Gives a folder that can't be read its old entries. If the folder has just disappeared, it gets them
     // only if people have labeled, commented or renamed something in it.
     void recall(FoundFolder &folder) const;
+    FoundEntry asItWas(const ItemRecord &item) const { return m_items.asItWas(item); }
     // Marks the old contents of a folder that are somewhere else now.
     void findMoved(quint32 folder, MovedItems &moved, std::vector<bool> &found) const;
     // Whether a folder contains one of these items, and it wasn't found anywhere.

@@ -4,6 +4,7 @@
 #include "core/base/bytes.h"
 #include "core/files/checksum.h"
 #include "core/files/fileengine.h"
+#include "platform/mountinfo.h"
 #include "platform/volumes.h"
 
 #include <QFileInfo>
@@ -42,6 +43,13 @@ quint32 ScanSource::folderNumber(quint64 inode, qint64 birth) const
 {
     return keepsInodes && birth ? crc32withInitialCrc32(ByteWriter().u64(inode).u64(quint64(birth)).result())
                                 : 0;
+}
+
+bool ScanSource::isLinkToOtherPlace(const QByteArray &link) const
+{
+    const QFileInfo target(fileNameText(link));
+    const QString place = target.exists() ? target.canonicalFilePath() : target.symLinkTarget();
+    return (target.isDir() || !target.exists()) && !platform::pathInside(fileSystemPath(place), path);
 }
 
 unsigned ScanSource::threads() const

@@ -27,6 +27,8 @@ struct ScanSource {
     bool isStillThere() const;
     // See catalog/records/foldernumber.h. `birth` is in nanoseconds since 1970.
     quint32 folderNumber(quint64 inode, qint64 birth) const;
+    // Whether a link leads to a folder outside of what is being cataloged, or did so while that was there.
+    bool isLinkToOtherPlace(const QByteArray &link) const;
     unsigned threads() const; // how many threads read folders at once
     bool opensFoldersAt(quint32 level) const;
     bool opensArchivesAt(quint32 level) const;

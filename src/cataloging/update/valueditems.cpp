@@ -12,11 +12,12 @@ QSet<quint32> itemsInAlbums(quint32 catalog, const Progress &progress)
     return answerOfMainThread(inAlbums, progress).value_or(QSet<quint32>());
 }
 
-bool ValuedItems::exist() const
+bool ValuedItems::existBeyond(const std::vector<bool> &known) const
 {
-    bool found = !m_inAlbums.isEmpty();
-    memWalkDynArray(m_items.items, [&](quint64, const void *item) {
-        found = found || contain(*static_cast<const ItemRecord *>(item));
+    bool found = false;
+    memWalkDynArray(m_items.items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        found = contain(item) && !(item.id < known.size() && known[item.id]);
         return !found;
     });
     return found;

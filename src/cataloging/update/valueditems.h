@@ -19,9 +19,20 @@ public:
     {
     }
     bool contain(const ItemRecord &item) const { return item.isAnnotated() || m_inAlbums.contains(item.id); }
-    bool exist() const;
+    bool exist() const { return existBeyond({}); }
+    bool existBeyond(const std::vector<bool> &known) const; // items that aren't marked there by their IDs
 
 private:
     const ItemData &m_items;
     const QSet<quint32> m_inAlbums;
+};
+
+// Items that people would miss, and whose files may still be somewhere. So people are asked before these
+// items are removed from the catalog, together with their comments and labels, and from albums.
+struct MissedItems {
+    // An empty folder on the disk can mean two things: people emptied it, or a sync client is still filling
+    // it.
+    std::vector<quint32> emptyFolders;
+    // Files that may have been renamed, but several new ones look the same.
+    std::vector<quint32> unclearFiles;
 };

@@ -158,6 +158,7 @@ bool Recorder::caAddFolder()
     const bool isClosed = isPackage && m_settings.ignorePackageContents;
     m_found.record.flags = ItemFlag::Folder | (isPackage ? quint32(ItemFlag::Package) : 0);
     m_found.wasHidden = isHidden();
+    m_found.isOnOtherDisk = m_entry.isMountPoint;
     if (m_entry.isMountPoint)
         return true;
 

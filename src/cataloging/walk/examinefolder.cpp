@@ -53,6 +53,8 @@ void examineFolder(const ScanSource &source, const PreviousVersion *previous, Fo
 void examineListing(const ScanSource &source, const PreviousVersion *previous, FoundFolder &folder,
     platform::FolderListing &listing, const std::atomic<bool> &stop)
 {
+    if (previous)
+        previous->findFoldersElsewhere(folder, listing);
     folder.names = std::move(listing.names);
     sortEntries(source, listing.entries);
     folder.entries.reserve(listing.entries.size());

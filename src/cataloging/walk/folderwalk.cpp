@@ -1,5 +1,6 @@
 #include "cataloging/walk/folderwalk.h"
 
+#include "catalog/contents/readagain.h"
 #include "cataloging/request/updaterlog.h"
 #include "cataloging/walk/examinefolder.h"
 #include "core/base/format.h"
@@ -51,8 +52,10 @@ int FolderWalk::run()
     walk(*m_top, 0);
     if (m_result == 0 && m_top->error)
         m_result = Result::Failed;
-    keepEmptied();
+    keepMissing();
     m_totalSize = m_builder.finish();
+    if (goesOn() && !m_builder.userDidCancel())
+        m_result = rememberMissingFiles(m_build.data, m_missed.unclearFiles);
     if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
         m_result = m_previous->annotations().settle(
             m_recognized, [this] { return movedItems(); }, m_build.data);
@@ -143,6 +146,12 @@ bool FolderWalk::findsOnlyOthers() const
 {
     if (m_foundUnchangedFile)
         return false;
+    std::vector<bool> found = m_recognized.items;
+    for (const quint32 file : m_doubtfulFiles)
+        found[file] = false;
+    const ValuedItems valued(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress));
+    if (!valued.existBeyond(found)) // the usual case, so this avoids a comparison that takes long
+        return false;
     // A folder is recognized by its name alone, so that says nothing.
     const auto filesAmong = [this](const std::vector<bool> &known) {
         std::vector<quint32> files;
@@ -152,53 +161,111 @@ bool FolderWalk::findsOnlyOthers() const
         }
         return files;
     };
-    std::vector<bool> found = m_recognized.items;
-    const std::vector<quint32> doubtful = filesAmong(found);
-    for (const quint32 file : doubtful)
+    const std::vector<quint32> recognized = filesAmong(m_recognized.items);
+    for (const quint32 file : recognized)
         found[file] = false;
-    const ValuedItems valued(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress));
-    if (!m_previous->misses(valued, 0, found))
-        return false;
     MovedItems moved = movedItems();
     m_previous->findMoved(0, moved, found);
     const size_t known = filesAmong(found).size();
-    const auto replaced = size_t(std::ranges::count_if(doubtful, [&](quint32 file) { return !found[file]; }));
-    return (known == 0 || replaced > known) && m_previous->misses(valued, 0, found);
+    const auto replaced =
+        size_t(std::ranges::count_if(recognized, [&](quint32 file) { return !found[file]; }));
+    return (known == 0 || replaced > known) && valued.existBeyond(found);
 }
 
-// An empty folder may just be waiting for a sync client. Or its contents were moved, which is only known
-// after everything else has been walked.
-void FolderWalk::keepEmptied()
+// Some items may still be needed although their files are gone. Which ones is only known after everything
+// else has been walked.
+void FolderWalk::keepMissing()
 {
-    if (m_empty.empty() || !goesOn())
+    const std::vector<quint32> renamed = m_previous && goesOn() ? maybeRenamed() : std::vector<quint32>();
+    if ((m_empty.empty() && renamed.empty()) || !goesOn())
         return;
     std::optional<MovedItems> moved;
-    std::vector<bool> found = m_recognized.items;
     const ValuedItems valued(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress));
+    keepEmptied(valued, moved);
+    keepUnclear(valued, renamed, moved);
+}
+
+// Compares both versions when first needed, because that takes long.
+MovedItems &FolderWalk::comparedSoFar(std::optional<MovedItems> &moved)
+{
+    if (!moved) {
+        m_builder.waitForReaders();
+        moved.emplace(movedItems());
+    }
+    return *moved;
+}
+
+// An empty folder may just be waiting for a sync client. Or its contents were moved.
+void FolderWalk::keepEmptied(const ValuedItems &valued, std::optional<MovedItems> &moved)
+{
+    std::vector<bool> found = m_recognized.items;
     const auto losesSome = [&](const FoundFolder &folder) {
         return m_previous->misses(valued, *folder.previous, found);
     };
     for (const auto &[folder, item] : m_empty) {
         if (!goesOn() || !losesSome(*folder))
             continue;
-        if (!moved) {
-            m_builder.waitForReaders();
-            moved.emplace(movedItems());
-        }
-        m_previous->findMoved(*folder->previous, *moved, found);
+        m_previous->findMoved(*folder->previous, comparedSoFar(moved), found);
         if (!losesSome(*folder))
             continue;
-        if (!m_source.settings.interactive) { // otherwise, people are asked afterwards
-            const QString line = formatText("Folder %@ is empty, but its items have comments or labels or "
-                                            "are in albums. The catalog keeps them.",
-                {fileNameText(folder->path)});
-            TavForceLog(line);
-            tellUpdater(line);
-        }
+        tellOfKept(
+            formatText("Folder %@ is empty, but its items have comments or labels or are in albums. The "
+                       "catalog keeps them.",
+                {fileNameText(folder->path)}));
         addAsBefore(*folder, item, found);
         if (!folder->entries.empty()) // not if only an archive was there, which has moved with its contents
-            m_emptied.push_back(item);
+            m_missed.emptyFolders.push_back(item);
     }
+}
+
+// If people are there, they are asked after the update.
+void FolderWalk::tellOfKept(const QString &line) const
+{
+    if (m_source.settings.interactive)
+        return;
+    TavForceLog(line);
+    tellUpdater(line);
+}
+
+// Missing files that may have been renamed, because there are new ones of the same size.
+std::vector<quint32> FolderWalk::maybeRenamed() const
+{
+    std::vector<quint32> files;
+    const std::vector<bool> &found = m_recognized.items;
+    memWalkDynArray(m_previous->data().items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        const bool isFound = item.id < found.size() && found[item.id];
+        if (!isFound && item.isOneFile() && !(item.flags & ItemFlag::Archive)
+            && (m_newSizes.contains(item.size()) || isKnownToBeMissing(m_previous->data(), item)))
+            files.push_back(item.id);
+        return true;
+    });
+    return files;
+}
+
+// If several renamed files look the same, such as disk images, nobody can tell which items they were.
+void FolderWalk::keepUnclear(
+    const ValuedItems &valued, const std::vector<quint32> &missing, std::optional<MovedItems> &moved)
+{
+    for (const quint32 id : missing) {
+        const ItemRecord &before = *m_previous->data().record(id);
+        const bool isKept = id < m_recognized.items.size() && m_recognized.items[id]; // in an empty folder
+        if (!goesOn() || isKept || !valued.contain(before))
+            continue;
+        MovedItems &compared = comparedSoFar(moved);
+        if (compared.find(id) || !(compared.isUnclear(id) || isKnownToBeMissing(m_previous->data(), before)))
+            continue;
+        quint32 folder = before.parent;
+        while (folder && !compared.find(folder))
+            folder = m_previous->data().record(folder)->parent;
+        FoundEntry entry = m_previous->asItWas(before);
+        add(entry, *m_top, folder ? compared.find(folder) : 0);
+        m_missed.unclearFiles.push_back(entry.record.id);
+    }
+    if (!m_missed.unclearFiles.empty())
+        tellOfKept(
+            "Some files are missing, but may have new names. The catalog keeps their items, because they "
+            "have comments or labels or are in albums.");
 }
 
 void FolderWalk::addAsBefore(FoundFolder &folder, quint32 item, const std::vector<bool> &found)
@@ -245,11 +312,19 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
     // If it's only a copy, the file itself may have been edited and renamed.
     const bool isDoubtful =
         entry.isDoubtful || entry.mayBeCopy || (entry.record.isFolder() && !folder.listed);
+    if (entry.formerItem && isDoubtful && !entry.record.isFolder())
+        m_doubtfulFiles.push_back(entry.formerItem);
     if (entry.formerItem && isDoubtful && entry.isAnnotated())
         m_recognized.doubtful.push_back({entry.record.id, entry.formerItem, entry.ownTexts});
     if (!entry.ownTexts.isEmpty()
         && (!entry.formerItem || !m_previous->annotations().isAnnotated(entry.formerItem)))
         m_recognized.textsFromFiles.insert(entry.record.id);
+    if (m_previous && !entry.formerItem && entry.isPlainFile)
+        m_newSizes.insert(entry.record.size());
+    if (entry.isOnOtherDisk && entry.contents) { // the catalog keeps what was in it
+        m_elsewhere << fileNameText(folder.pathOf(entry.name));
+        tellOfKept(formatText("Folder %@ is on another disk now and was not updated.", {m_elsewhere.last()}));
+    }
     if (reports)
         m_progress.setDone(m_builder.count());
     if (reports && m_progress.isCancelled())

@@ -24,9 +24,10 @@ public:
     const QString &endedAt() const { return m_endedAt; } // the path with that error, or null
     quint64 unreadArchives() const { return m_archives.unread(); }
     const DiscStructure &disc() const { return m_disc; }
-    // The items of folders that are now empty on the disk. The catalog keeps their contents because people
-    // would miss something there (ValuedItems).
-    const std::vector<quint32> &emptied() const { return m_emptied; }
+    // Items that the catalog keeps although their files are missing, because people would miss something
+    // there (ValuedItems).
+    const MissedItems &missed() const { return m_missed; }
+    const QStringList &elsewhere() const { return m_elsewhere; } // paths of folders on other disks
     // Whether an update found none of the files it knew, although people would miss some. On a new computer,
     // another folder may have the same path. Or it's another memory card.
     bool foundOnlyOthers() const { return m_foundOnlyOthers; }
@@ -38,7 +39,13 @@ private:
     void caScanFolder(FoundFolder &folder, quint32 item);
     void add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     void noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32 item);
-    void keepEmptied();
+    void keepMissing();
+    MovedItems &comparedSoFar(std::optional<MovedItems> &moved);
+    void keepEmptied(const ValuedItems &valued, std::optional<MovedItems> &moved);
+    std::vector<quint32> maybeRenamed() const;
+    void keepUnclear(
+        const ValuedItems &valued, const std::vector<quint32> &missing, std::optional<MovedItems> &moved);
+    void tellOfKept(const QString &line) const;
     void addAsBefore(FoundFolder &folder, quint32 item, const std::vector<bool> &found);
     MovedItems movedItems() const;
     bool findsOnlyOthers() const;
@@ -69,7 +76,10 @@ private:
     QString m_endedAt;
     Annotations::Recognized m_recognized;
     std::vector<std::pair<std::shared_ptr<FoundFolder>, quint32>> m_empty; // empty folders with their items
-    std::vector<quint32> m_emptied;
+    MissedItems m_missed;
+    QSet<quint64> m_newSizes; // of files that the updated catalog doesn't have
+    QStringList m_elsewhere;
+    std::vector<quint32> m_doubtfulFiles; // items whose files may be other ones now
     bool m_foundUnchangedFile = false, m_foundOnlyOthers = false;
     std::optional<std::unordered_set<quint64>> m_backedUp; // inodes, once a Mac's backups were found
 };

@@ -110,7 +110,8 @@ static int scanInto(const catSettingsBlock &request, Progress &progress, ScanRes
     scan.leftOut = walk.leftOut();
     scan.endedAt = walk.endedAt();
     scan.unreadArchives = walk.unreadArchives();
-    scan.emptied = walk.emptied();
+    scan.missed = walk.missed();
+    scan.elsewhere = walk.elsewhere();
     scan.foundOnlyOthers = walk.foundOnlyOthers();
     scan.thumbnailError = withNamedFullDisk(build.blockError);
     scan.catalogSets = build.catalogSets;

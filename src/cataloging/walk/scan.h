@@ -2,6 +2,7 @@
 
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/request/settings.h"
+#include "cataloging/update/valueditems.h"
 
 class Progress;
 
@@ -16,8 +17,9 @@ struct ScanResult {
     QStringList leftOut; // see FolderWalk
     QString endedAt; // see FolderWalk
     quint64 unreadArchives = 0;
-    std::vector<quint32> emptied; // see FolderWalk
-    bool foundOnlyOthers = false; // see FolderWalk
+    MissedItems missed; // see FolderWalk, like the next two
+    QStringList elsewhere;
+    bool foundOnlyOthers = false;
 };
 
 // Catalogs a volume or folder. Takes long, so call it on a background thread. When it returns, its helper
