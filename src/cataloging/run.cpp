@@ -262,8 +262,11 @@ void CatalogingRun::tellWhatIsMissing() const
         lines << entries(m_name, PMRStringMakeGroupedNumberString(m_outcome.leftOut));
     if (m_outcome.unreadArchives)
         lines << Text::ArchivesUnread(m_name, PMRStringMakeGroupedNumberString(m_outcome.unreadArchives));
-    for (const QString &line : lines)
+    for (const QString &line : lines) {
         TavForceLog(line);
+        if (m_request.isUpdate && !m_request.interactive)
+            ask<UpdaterLog>()->addUpdaterLogEntry(line);
+    }
     if (!m_request.interactive)
         return;
     if (!m_elsewhere.isEmpty())

@@ -748,6 +748,37 @@ TEST(Update, KeepsAnUnreadableFolderAndUpdatesTheRest)
     }
 }
 
+TEST(Update, PhotosThatTheDiskCannotDeliverKeepTheirFindingsAndAreReadAgain)
+{
+    Workbench bench;
+    bench.writePhoto("changed.jpg");
+    bench.writePhoto("same.jpg");
+    const CatalogRef catalog = bench.catalog();
+    const QByteArray thumbnail = thumbnailAt(catalog, "changed.jpg");
+    const ItemRecord before = recordAt(catalog, "changed.jpg");
+    QStringList log;
+    const Installed<KeptUpdaterLog> kept(log);
+    bench.writePhoto("changed.jpg", 100);
+    bench.photoError = EIO;
+    EXPECT_EQ(bench.update(catalog).leftOut, 1u);
+    EXPECT_EQ(log.value(1), Text::EntriesNotUpdated("Disk", "1"));
+    EXPECT_EQ(thumbnailAt(catalog, "changed.jpg"), thumbnail);
+    EXPECT_EQ(recordAt(catalog, "changed.jpg").modified, before.modified);
+    EXPECT_EQ(recordAt(catalog, "changed.jpg").size(), before.size());
+
+    catSettingsBlock request = bench.request();
+    request.interactive = true;
+    const CatalogRef incomplete = bench.catalog(request);
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_EQ(bench.alerts[0].message, Text::EntriesLeftOut("Disk", "2"));
+
+    bench.photoError = 0;
+    EXPECT_EQ(openedByUpdate(bench, incomplete), QStringList({"changed.jpg", "same.jpg"}));
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList("changed.jpg"));
+    EXPECT_EQ(QImage::fromData(thumbnailAt(catalog, "changed.jpg")).width(), 100);
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList());
+}
+
 TEST(Update, KeepsTheOldCatalogIfTheWholeDiskFails)
 {
     Workbench bench;

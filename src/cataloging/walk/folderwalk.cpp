@@ -54,6 +54,7 @@ int FolderWalk::run()
         m_result = Result::Failed;
     keepMissing();
     m_totalSize = m_builder.finish();
+    m_leftOut << m_builder.unread();
     if (goesOn() && !m_builder.userDidCancel())
         m_result = rememberMissingFiles(m_build.data, m_missed.unclearFiles);
     if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
