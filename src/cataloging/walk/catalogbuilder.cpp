@@ -277,6 +277,7 @@ void CatalogBuilder::applyMark(const ArchiveMark &mark)
 quint64 CatalogBuilder::finish()
 {
     m_workers.finish();
+    m_unread.sort();
     for (const ArchiveMark &mark : m_archives)
         applyMark(mark);
     return sumUpFolders(m_build.data.items);
