@@ -9,6 +9,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/folderplace.h"
 #include "cataloging/cataloging.texts.h"
+#include "cataloging/folders/folders.texts.h"
 #include "cataloging/request/keywordlists.h"
 #include "cataloging/request/updaterlog.h"
 #include "cataloging/volumes/mountcache.h"
@@ -131,7 +132,7 @@ bool askToKeepPartialCatalog(const QString &name)
     return confirm(Text::KeepIncompleteCatalogQuestion(), name, Text::Keep, Stakes::Low);
 }
 
-static Result mayLoseAllItems(
+static Result mayLoseItems(
     const QString &question, const QString &found, const QString &advice, TextID action, bool interactive)
 {
     if (!interactive) {
@@ -148,16 +149,23 @@ static Result mayLoseAllItems(
 // emptied.
 Result mayEmptyCatalog(const QString &source, const QString &name, quint64 itemsBefore, bool interactive)
 {
-    return mayLoseAllItems(Text::EmptyCatalogQuestion(name),
+    return mayLoseItems(Text::EmptyCatalogQuestion(name),
         Text::SourceIsEmpty(source, name, PMRStringMakeGroupedNumberString(itemsBefore)),
         Text::EmptyingLosesEverything(), Text::EmptyCatalog, interactive);
 }
 
 Result mayReplaceAllItems(const QString &source, const QString &name, quint64 itemsBefore, bool interactive)
 {
-    return mayLoseAllItems(Text::ReplaceItemsQuestion(name),
+    return mayLoseItems(Text::ReplaceItemsQuestion(name),
         Text::SourceHasOtherFiles(source, name, PMRStringMakeGroupedNumberString(itemsBefore)),
         Text::ReplacingLosesEverything(), Text::ReplaceAllItems, interactive);
+}
+
+Result mayRemoveMissing(const QString &source, const QString &name, quint64 items, bool interactive)
+{
+    return mayLoseItems(Text::RemoveMissingItemsQuestion(name),
+        Text::SourceIsOlder(source, PMRStringMakeGroupedNumberString(items)),
+        Text::RemovingMissingLosesAnnotations(), Text::RemoveItems, interactive);
 }
 
 QString updateLogEntry(const CatalogingOutcome &outcome, const QString &name, quint64 startTick)

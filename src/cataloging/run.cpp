@@ -184,6 +184,9 @@ bool CatalogingRun::keepsWhatWasFound()
         m_outcome.result = mayEmptyCatalog(m_request.sourcePath, m_name, before, m_request.interactive);
     else if (m_outcome.result == 0 && m_scan.foundOnlyOthers)
         m_outcome.result = mayReplaceAllItems(m_request.sourcePath, m_name, before, m_request.interactive);
+    else if (m_outcome.result == 0 && m_scan.missingOnOlderDisk)
+        m_outcome.result =
+            mayRemoveMissing(m_request.sourcePath, m_name, m_scan.missingOnOlderDisk, m_request.interactive);
     if (m_outcome.result != Result::Cancelled)
         return m_outcome.result == 0;
     TavLog(formatText("Cataloging canceled for '%@'", {m_name}));
@@ -262,8 +265,11 @@ void CatalogingRun::tellWhatIsMissing() const
         lines << entries(m_name, PMRStringMakeGroupedNumberString(m_outcome.leftOut));
     if (m_outcome.unreadArchives)
         lines << Text::ArchivesUnread(m_name, PMRStringMakeGroupedNumberString(m_outcome.unreadArchives));
-    for (const QString &line : lines)
+    for (const QString &line : lines) {
         TavForceLog(line);
+        if (m_request.isUpdate && !m_request.interactive)
+            ask<UpdaterLog>()->addUpdaterLogEntry(line);
+    }
     if (!m_request.interactive)
         return;
     if (!m_elsewhere.isEmpty())

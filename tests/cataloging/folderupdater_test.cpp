@@ -5,6 +5,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/catalogstorage.h"
+#include "cataloging/folders/folders.texts.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/request/catalogingprefs.h"
 #include "cataloging/volumes/mountcache.h"
@@ -94,6 +95,24 @@ TEST_F(FolderUpdater, GivesTheSameResultAsANewCatalogButKeepsLabelsAndComments)
         EXPECT_EQ(annotation(catalog, kept[i]), i + 1) << qPrintable(kept[i]);
     }
     EXPECT_THAT(m_bench.alerts, IsEmpty());
+}
+
+TEST_F(FolderUpdater, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
+{
+    m_bench.write("trip/old.txt");
+    m_bench.write("trip/new.txt");
+    const CatalogRef catalog = m_bench.catalog();
+    annotate(catalog, "trip/new.txt", 3);
+    QFile::remove(m_bench.path("trip/new.txt"));
+    m_bench.setModified("trip", 1'600'000'000);
+    m_bench.answer = AlertAnswer::FirstButton;
+    EXPECT_EQ(update(catalog, "trip/"), Result::Cancelled);
+    ASSERT_EQ(m_bench.alerts.size(), 1);
+    EXPECT_EQ(m_bench.alerts[0].message, Text::RemoveMissingItemsQuestion("trip"));
+    EXPECT_EQ(annotation(catalog, "trip/new.txt"), 3);
+    m_bench.setModified("trip", QDateTime::currentSecsSinceEpoch());
+    EXPECT_EQ(update(catalog, "trip/"), Result::Ok);
+    EXPECT_FALSE(pathsOf(catalog).contains("trip/new.txt"));
 }
 
 TEST_F(FolderUpdater, WorksWhileEditingIsForbidden)

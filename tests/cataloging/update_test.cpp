@@ -10,6 +10,7 @@
 #include "catalog/media/mediainfo.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/cataloging.texts.h"
+#include "cataloging/folders/folders.texts.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/volumes/mountcache.h"
@@ -748,6 +749,37 @@ TEST(Update, KeepsAnUnreadableFolderAndUpdatesTheRest)
     }
 }
 
+TEST(Update, PhotosThatTheDiskCannotDeliverKeepTheirFindingsAndAreReadAgain)
+{
+    Workbench bench;
+    bench.writePhoto("changed.jpg");
+    bench.writePhoto("same.jpg");
+    const CatalogRef catalog = bench.catalog();
+    const QByteArray thumbnail = thumbnailAt(catalog, "changed.jpg");
+    const ItemRecord before = recordAt(catalog, "changed.jpg");
+    QStringList log;
+    const Installed<KeptUpdaterLog> kept(log);
+    bench.writePhoto("changed.jpg", 100);
+    bench.photoError = EIO;
+    EXPECT_EQ(bench.update(catalog).leftOut, 1u);
+    EXPECT_EQ(log.value(1), Text::EntriesNotUpdated("Disk", "1"));
+    EXPECT_EQ(thumbnailAt(catalog, "changed.jpg"), thumbnail);
+    EXPECT_EQ(recordAt(catalog, "changed.jpg").modified, before.modified);
+    EXPECT_EQ(recordAt(catalog, "changed.jpg").size(), before.size());
+
+    catSettingsBlock request = bench.request();
+    request.interactive = true;
+    const CatalogRef incomplete = bench.catalog(request);
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_EQ(bench.alerts[0].message, Text::EntriesLeftOut("Disk", "2"));
+
+    bench.photoError = 0;
+    EXPECT_EQ(openedByUpdate(bench, incomplete), QStringList({"changed.jpg", "same.jpg"}));
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList("changed.jpg"));
+    EXPECT_EQ(QImage::fromData(thumbnailAt(catalog, "changed.jpg")).width(), 100);
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList());
+}
+
 TEST(Update, KeepsTheOldCatalogIfTheWholeDiskFails)
 {
     Workbench bench;
@@ -1083,6 +1115,54 @@ TEST(Update, AsksBeforeItReplacesPhotosWithOthersOfTheSameNames)
     bench.move("../kept.jpg", names[2]);
     EXPECT_EQ(bench.update(catalog, false).result, 0) << "one photo shows that it's the same card";
     EXPECT_EQ(annotation(catalog, names[0]), 0);
+}
+
+// The other copy got new photos while this one was on the shelf.
+TEST(Update, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
+{
+    constexpr int day = 24 * 60 * 60;
+    constexpr char exFat[] = R"(, "fileSystem": "exfat", "device": "/dev/sdb1")",
+                   otherSize[] = R"(, "fileSystem": "exfat", "device": "/dev/sdb1", "totalBytes": 6000000)";
+    const struct {
+        const char *photo; // that isn't on this disk
+        int age; // of the date of its folder, in seconds
+        const char *facts;
+        bool asks;
+    } cases[] = {
+        {"trip/new.jpg", day, "", true},
+        {"new.jpg", day, "", true},
+        {"new/new.jpg", day, "", true},
+        {"trip/new.jpg", 0, "", false}, // people have deleted it
+        {"trip/new.jpg", day, exFat, true},
+        {"trip/new.jpg", 0, exFat, false},
+        {"trip/new.jpg", 0, otherSize, true},
+    };
+    for (const auto &[photo, age, facts, asks] : cases) {
+        SCOPED_TRACE(photo + std::string(facts) + std::to_string(age));
+        Workbench bench;
+        bench.writePhoto("trip/old.jpg");
+        bench.writePhoto(photo, 100);
+        const CatalogRef catalog = bench.catalog();
+        annotate(catalog, photo, 3);
+
+        bench.mount(facts);
+        QFile::remove(bench.path(photo));
+        QDir().rmdir(bench.path("new"));
+        bench.setModified(
+            QString(photo).startsWith("trip") ? "trip" : "", QDateTime::currentSecsSinceEpoch() - age);
+        EXPECT_EQ(bench.update(catalog).result, asks ? int(Result::UpdateFolderMissing) : 0);
+        EXPECT_EQ(pathsOf(catalog).contains(photo), asks);
+        if (!asks)
+            continue;
+        bench.answer = AlertAnswer::FirstButton;
+        EXPECT_EQ(bench.update(catalog, false).result, Result::Cancelled);
+        ASSERT_EQ(bench.alerts.size(), 1);
+        EXPECT_EQ(bench.alerts[0].message, Text::RemoveMissingItemsQuestion("Disk"));
+        EXPECT_EQ(annotation(catalog, photo), 3);
+        bench.answer = AlertAnswer::SecondButton;
+        EXPECT_EQ(bench.update(catalog, false).result, 0);
+        EXPECT_FALSE(pathsOf(catalog).contains(photo));
+    }
 }
 
 // A new date alone doesn't tell that it's another photo or film, because people correct dates, and programs

@@ -6,12 +6,15 @@
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
 #include "organize/albums/albumsmanager.h"
+#include "platform/filelayer.h"
+#include "platform/files.h"
 #include "search/found/founditem.h"
 #include "search/found/founditems.h"
 #include "support/hangingserver.h"
 
 #include <QDir>
 #include <QStandardPaths>
+#include <cerrno>
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -149,6 +152,36 @@ TEST_F(Deleting, EntriesStayIfTheirOriginalsCannotBeDeleted)
     EXPECT_THAT(
         disk.filesInCatalog(), testing::AllOf(Not(Contains("1.txt")), Contains("2.txt"), Contains("3.txt")));
     EXPECT_THAT(disk.filesOnDisk(), Contains("3.txt"));
+}
+
+// If a disk is pulled out before it has saved the moves, the files are back in their folders afterward.
+TEST_F(Deleting, ItemsStayUntilTheDiskHasSavedThatTheirFilesAreInTheTrash)
+{
+    struct Disk : platform::FileLayer {
+        Disk() { platform::setFileLayer(this); }
+        ~Disk() override { platform::setFileLayer(nullptr); }
+        int fsync(int file) override
+        {
+            platform::FileId id;
+            platform::fileId(file, &id);
+            if (!id.isFolder())
+                return FileLayer::fsync(file);
+            ++flushedFolders;
+            errno = EIO;
+            return isGone ? -1 : FileLayer::fsync(file);
+        }
+        bool isGone = true;
+        int flushedFolders = 0;
+    } layer;
+    EXPECT_EQ(hub.deleteItems(items({"1.txt", "2.txt"}), true), -1);
+    EXPECT_THAT(alerts.shown.last().message.toStdString(), HasSubstr("Could not delete"));
+    EXPECT_EQ(disk.filesInCatalog(), allFiles);
+
+    layer.isGone = false;
+    layer.flushedFolders = 0;
+    EXPECT_EQ(hub.deleteItems(items({"Rome/a.jpg", "Rome/b.jpg"}), true), 0);
+    EXPECT_THAT(disk.filesInCatalog(), Not(Contains("Rome/a.jpg")));
+    EXPECT_LE(layer.flushedFolders, 3) << "the folder, the Trash, and that of the saved catalog";
 }
 
 TEST_F(Deleting, EndsIfPeopleDoNotConnectADisk)

@@ -10,6 +10,9 @@ constexpr QByteArrayView thumbnailIsMissing = "1";
 // The file has changed, but the catalog still has old metadata or the old thumbnail, because Glintwick failed
 // to read the file or the thumbnail could not be stored.
 constexpr QByteArrayView findingsAreOld = "2";
+// The disk failed while the file was read. Only the readers say this. Catalogs keep what they know about the
+// file, with `findingsAreOld` if it has changed.
+constexpr QByteArrayView diskHasFailed = "4";
 // Several files were renamed that looked the same, and the item was one of them. So it stays in the catalog
 // until people agree to remove it.
 constexpr QByteArrayView fileIsMissing = "3";

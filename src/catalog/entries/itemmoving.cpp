@@ -32,8 +32,10 @@ QString inFolder(const QString &folder, const QString &path)
 Result trashWithEntries(const QString &path, quint32 catalog, quint32 entry)
 {
     TrashedFiles replaced;
-    const Result error = trashFileOfItem(catalog, entry, path, &replaced);
-    if (!replaced.items.empty())
+    Result error = trashFileOfItem(catalog, entry, path, &replaced);
+    if (!error)
+        error = settleInTrash(replaced.files);
+    if (!error && !replaced.items.empty())
         dbDeleteCatalogItems(catalog, replaced.items)
             .logFailure("removing replaced items from their catalog");
     return error;

@@ -1,7 +1,9 @@
 #include "catalog/entries/itemtrashing.h"
 
 #include "catalog/entries/changecheck.h"
+#include "catalog/entries/entries.texts.h"
 #include "catalog/entries/itemlookups.h"
+#include "core/feedback/panelprogress.h"
 
 Result trashFileOfItem(quint32 catalog, quint32 item, const QString &path, TrashedFiles *trashed)
 {
@@ -20,4 +22,9 @@ Result trashFileOfItem(quint32 catalog, quint32 item, const QString &path, Trash
             trashed->items.push_back(entry);
     }
     return Result::Ok;
+}
+
+Result settleInTrash(const QList<TrashedItem> &files)
+{
+    return files.isEmpty() ? 0 : runBehindPanel(Text::MovingToTrash, [&] { return int(flushTrash(files)); });
 }

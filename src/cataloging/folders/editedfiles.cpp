@@ -7,6 +7,7 @@
 #include "core/base/parallel.h"
 #include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
+#include "core/files/readcheck.h"
 #include "platform/attributes.h"
 
 #include <QThread>
@@ -322,6 +323,11 @@ bool EditedFiles::read(Progress &progress)
         NewItem &file = m_changes.added[place];
         file.hasVanished = !file.thumbnail && !feFileExists(fileNameText(file.path));
         m_changes.areMoving |= file.hasVanished;
+        if (file.thumbnail || file.hasVanished || file.isOnlyCompared)
+            continue;
+        constexpr quint64 page = 4096;
+        if (const Result error = checkReading(fileNameText(file.path), page, [&] { return !isWanted(); }))
+            m_changes.unread.push_back({file.path, error});
     }
     return isWanted();
 }

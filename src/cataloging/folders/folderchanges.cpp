@@ -267,6 +267,11 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
         keepChangesOf(folder, catalog, changes);
     }
     changes.inAlbums = inAlbums;
+    for (const quint32 item : changes.gone) {
+        const ItemRecord &missing = *catalog.data().record(item);
+        if (version.isOlder(changes.dates.value(missing.parent), missing))
+            changes.neverThere.insert(item);
+    }
     changes.areMoving = std::ranges::any_of(changes.gone, [&](quint32 item) {
         const quint32 folder = catalog.data().record(item)->parent;
         return dates.contains(folder) && dates.value(folder) != changes.dates.value(folder);

@@ -53,7 +53,9 @@ private:
     Result findChanges(const QString &name);
     bool mayRemoveAll(const QString &name) const;
     Result readNewFiles(const QString &name);
+    quint64 countLost(const std::vector<quint32> &items) const;
     void keepItemsOfEmptyFolders();
+    bool mayRemoveMissing(const QString &name) const;
     Result apply();
     Result followFiles(const std::vector<AddedItem> &added, QHash<quint32, quint32> *newIDs) const;
     void tellWhatWasNotRead(const QString &name) const;
@@ -127,20 +129,25 @@ Result FolderUpdate::readNewFiles(const QString &name)
     return examine(name, read);
 }
 
-void FolderUpdate::keepItemsOfEmptyFolders()
+// Counts those of the items that people would miss.
+quint64 FolderUpdate::countLost(const std::vector<quint32> &items) const
 {
-    QSet<quint32> moved, kept;
+    QSet<quint32> moved;
     for (const FollowedItem &item : m_changes.moved)
         moved.insert(item.id);
     const ValuedItems valued(m_before.data(), m_changes.inAlbums);
     const auto hasMoved = [&](quint32 item) { return moved.contains(item); };
-    const auto isLost = [&](quint32 item) {
+    return quint64(std::ranges::count_if(items, [&](quint32 item) {
         return valued.contain(*m_before.data().record(item)) && !hasMoved(item)
             && std::ranges::none_of(m_before.ancestors(item), hasMoved);
-    };
+    }));
+}
+
+void FolderUpdate::keepItemsOfEmptyFolders()
+{
+    QSet<quint32> kept;
     std::vector<quint32> emptied = m_changes.emptied;
-    std::erase_if(
-        emptied, [&](quint32 folder) { return std::ranges::none_of(m_before.descendants(folder), isLost); });
+    std::erase_if(emptied, [&](quint32 folder) { return countLost(m_before.descendants(folder)) == 0; });
     if (emptied.empty() || mayRemoveItemsIn(m_before, emptied))
         return;
     for (const quint32 folder : emptied) {
@@ -148,6 +155,24 @@ void FolderUpdate::keepItemsOfEmptyFolders()
             kept.insert(inside);
     }
     std::erase_if(m_changes.gone, [&](quint32 item) { return kept.contains(item); });
+}
+
+// Older copies of the disk lack what was added to this one since.
+bool FolderUpdate::mayRemoveMissing(const QString &name) const
+{
+    std::vector<quint32> missing;
+    for (const quint32 item : m_changes.gone) {
+        if (!m_changes.neverThere.contains(item))
+            continue;
+        missing.push_back(item);
+        std::ranges::copy(m_before.descendants(item), std::back_inserter(missing));
+    }
+    const quint64 lost = countLost(missing);
+    const QString found =
+        Text::SourceIsOlder(fileNameText(m_folder.path), PMRStringMakeGroupedNumberString(lost));
+    return lost == 0
+        || confirm(Text::RemoveMissingItemsQuestion(name),
+            found + "\n\n" + Text::RemovingMissingLosesAnnotations(), Text::RemoveItems, Stakes::High);
 }
 
 // Renamed and moved files keep their items, with everything that is known about them.
@@ -221,6 +246,8 @@ Result FolderUpdate::run(const QString &name)
     if (const Result error = readNewFiles(name))
         return error;
     keepItemsOfEmptyFolders();
+    if (!mayRemoveMissing(name))
+        return Result::Cancelled;
     if (!m_changes.unclear.empty() && mayRemoveUnclear(m_before, m_changes.unclear))
         std::ranges::copy(std::exchange(m_changes.unclear, {}), std::back_inserter(m_changes.gone));
     if (!sameItems(CatalogSnapshot(m_catalog).data(), m_before.data())) {

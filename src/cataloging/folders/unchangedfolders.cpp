@@ -1,18 +1,6 @@
 #include "cataloging/folders/unchangedfolders.h"
 
-#include "platform/volumes.h"
-
 namespace {
-// Where a folder always gets a new date when a file is added. Windows doesn't do that on FAT, and many cloud
-// drives have no dates for folders.
-bool datesItsFolders(const QString &volumePath)
-{
-    static const QStringList fileSystems = {"ext2", "ext3", "ext4", "xfs", "btrfs", "f2fs", "zfs", "bcachefs",
-        "hfsplus", "ntfs", "ntfs3", "nfs", "nfs4", "cifs", "smb3", "fuse.sshfs"};
-    const std::optional<platform::Volume> volume = platform::volumeOf(volumePath);
-    return volume && fileSystems.contains(volume->fileSystem);
-}
-
 // The clocks of servers can be wrong, and cataloging a large disk takes hours.
 TMTime longBefore(MacSeconds update)
 {

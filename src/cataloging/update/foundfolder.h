@@ -85,6 +85,7 @@ struct FoundFolder {
     std::vector<char> names; // the memory for all names on disk
     std::vector<FoundEntry> entries; // in the order of their items
     std::vector<LeftOut> leftOut;
+    bool isOlder = false; // see PreviousVersion::isOlder()
     bool hasOtherFiles = false; // most files of `previous` aren't here, so it may be another folder
 
     QByteArray pathOf(QByteArrayView name) const;

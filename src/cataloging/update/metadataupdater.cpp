@@ -70,6 +70,11 @@ ReaderResult readMedia(const QString &path, const ItemRecord &record, ReaderSett
     return found;
 }
 
+bool isWhole(const ReaderResult &found)
+{
+    return hasMediaInfoOrThumbnail(found) && found.details.view(mustBeReadAgain) != diskHasFailed;
+}
+
 // Updates one item from its file.
 class Refresh {
 public:
@@ -119,8 +124,8 @@ void Refresh::readContent()
     const ItemReader item(m_catalog, m_item);
     const ReaderSettings wanted = settingsFor(m_catalog);
     m_found = readMedia(m_path, item.record(), wanted, catalogStartPath(m_catalog));
-    if (!hasMediaInfoOrThumbnail(m_found))
-        m_error = Result::EndOfFile; // damaged or incomplete
+    if (!isWhole(m_found))
+        m_error = Result::EndOfFile; // damaged or incomplete, or its disk has failed
     m_found.thumbnail =
         fittingThumbnail(m_found.thumbnail, int(qMax(wanted.photoThumbSize, wanted.videoThumbSize)));
     m_hasOtherPicture = !m_found.thumbnail.isEmpty()
@@ -272,7 +277,7 @@ std::optional<ThumbnailFacts> VXMetadataUpdater::readNewFile(const catSettingsBl
     const QString &path, AddedItem &item, const std::function<bool()> &isWanted)
 {
     ReaderResult found = readMedia(path, item.record, settings, settings.sourcePath, isWanted);
-    if (!hasMediaInfoOrThumbnail(found))
+    if (!isWhole(found))
         return {};
     const int label = labelAfterReading(found, {}, labelOf(item.record));
     if (!found.thumbnail.isEmpty())

@@ -87,7 +87,7 @@ QByteArray PreviousItems::nameKey(const ItemRecord &item) const
 QByteArray PreviousItems::pathOf(const ItemRecord &item) const
 {
     QByteArray path;
-    for (const ItemRecord *at = &item; at; at = m_data.record(m_children.parent(at->id, at->parent)))
+    for (const ItemRecord *at = &item; at; at = m_data.record(parent(*at)))
         path.prepend('/' + diskName(*at).toByteArray().replace('/', ':'));
     return path;
 }

@@ -16,6 +16,7 @@ public:
     const ItemData &data() const { return m_data; }
     std::span<const quint32> children(quint32 folder) const { return m_children.children(folder); }
     std::vector<quint32> allBelow(quint32 folder) const; // sorted by ID
+    quint32 parent(const ItemRecord &item) const { return m_children.parent(item.id, item.parent); }
     QByteArray text(quint32 item, quint32 field) const; // in UTF-8
     // Whether any item has this comment or these tags.
     bool haveText(quint32 field, const QByteArray &text) const { return m_texts.contains({field, text}); }

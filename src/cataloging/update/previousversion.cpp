@@ -7,9 +7,18 @@
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
 #include "metadata/readers/readertable.h"
+#include "platform/volumes.h"
 
 #include <algorithm>
 #include <cerrno>
+
+// Network volumes and the file systems of containers can change their size.
+static bool isOnOtherDisk(const dbmemCatBlock &before, const catSettingsBlock &now)
+{
+    const std::optional<platform::Volume> volume = platform::volumeOf(now.volumePath);
+    return volume && volume->device.startsWith("/dev/") && before.mSizeOfVolume
+        && before.mSizeOfVolume != now.volumeInfo.totalCapacity;
+}
 
 PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSource &source)
     : m_source(source)
@@ -20,6 +29,8 @@ PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSour
     , m_archives(m_items, m_annotations, source.settings)
     , m_places(source, m_items, m_shifts, m_annotations)
     , m_lastUpdate(unixTimeFromCivil(convMacDateTimeToCFDateRef(m_updated).addSecs(60 * m_shifts.smallest())))
+    , m_haveFolderDates(datesItsFolders(source.settings.volumePath))
+    , m_isOnOtherDisk(isOnOtherDisk(contents.block, source.settings))
 {
 }
 
@@ -73,6 +84,9 @@ void PreviousVersion::recognise(
             unchanged.push_back(&entry);
     }
     Missed missed{siblings.missed(true), siblings.missed(false)};
+    const auto isOld = [&](const ItemRecord *item) { return isOlder(listing.modified, *item); };
+    folder.isOlder = !folder.listed
+        && (std::ranges::any_of(missed.files, isOld) || std::ranges::any_of(missed.folders, isOld));
     std::ranges::sort(missed.files, {}, &ItemRecord::size);
     others += missed.files.size();
     const bool mayBeOtherFolder = others > unchanged.size() || (unchanged.empty() && !missed.folders.empty());
@@ -306,6 +320,35 @@ void PreviousVersion::keepAsItWas(
     entry.contents = folder.subfolder(entry.name);
     entry.contents->previous = before.id;
     entry.contents->isOutOfReach = true;
+}
+
+bool PreviousVersion::isOlder(qint64 folderDate, const ItemRecord &missing) const
+{
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    if (folderDate <= 0 || (!m_haveFolderDates && m_isOnOtherDisk))
+        return m_isOnOtherDisk;
+    const ItemRecord *folder = data().record(missing.parent);
+    const TMTime now = std::ranges::max(m_shifts.earlierReadings(m_source.minutes(folderDate / nanoseconds)));
+    return (m_haveFolderDates && now < missing.created) || (folder && now < folder->modified);
+}
+
+quint64 PreviousVersion::countMissing(
+    const ValuedItems &items, const QSet<quint32> &folders, const std::vector<bool> &found) const
+{
+    const auto isFound = [&](quint32 id) { return id == 0 || (id < found.size() && found[id]); };
+    const auto wasInOne = [&](const ItemRecord &item) {
+        quint32 folder = item.id;
+        while (!isFound(folder))
+            folder = m_items.parent(*data().record(folder));
+        return folders.contains(folder);
+    };
+    quint64 count = 0;
+    memWalkDynArray(data().items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        count += !isFound(item.id) && items.contain(item) && wasInOne(item);
+        return true;
+    });
+    return count;
 }
 
 void PreviousVersion::findMoved(quint32 folder, MovedItems &moved, std::vector<bool> &found) const

@@ -40,6 +40,14 @@ public:
     // only if people have labeled, commented or renamed something in it.
     void recall(FoundFolder &folder) const;
     FoundEntry asItWas(const ItemRecord &item) const { return m_items.asItWas(item); }
+    // Whether an item is missing in its folder because this is an older copy of the disk, which never had it.
+    // Then the folder has an earlier date than the item, or than it had in the catalog. Some file systems
+    // don't date their folders reliably. There, a disk of another size counts, too. `folderDate` is the one
+    // on the disk, in nanoseconds since 1970.
+    bool isOlder(qint64 folderDate, const ItemRecord &missing) const;
+    // Counts the items that weren't found anywhere, and were in one of these folders.
+    quint64 countMissing(
+        const ValuedItems &items, const QSet<quint32> &folders, const std::vector<bool> &found) const;
     // Marks the old contents of a folder that are somewhere else now.
     void findMoved(quint32 folder, MovedItems &moved, std::vector<bool> &found) const;
     // Whether a folder contains one of these items, and it wasn't found anywhere.
@@ -77,4 +85,5 @@ private:
     const PreviousArchives m_archives;
     const FormerPlaces m_places;
     const qint64 m_lastUpdate; // Unix time, in whole minutes
+    const bool m_haveFolderDates, m_isOnOtherDisk;
 };

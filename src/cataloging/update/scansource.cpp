@@ -20,6 +20,14 @@ static bool hasLastingInodes(const QString &volumePath)
     return volume && fileSystems.contains(volume->fileSystem);
 }
 
+bool datesItsFolders(const QString &volumePath)
+{
+    static const QStringList fileSystems = {"ext2", "ext3", "ext4", "xfs", "btrfs", "f2fs", "zfs", "bcachefs",
+        "hfsplus", "ntfs", "ntfs3", "nfs", "nfs4", "cifs", "smb3", "fuse.sshfs"};
+    const std::optional<platform::Volume> volume = platform::volumeOf(volumePath);
+    return volume && fileSystems.contains(volume->fileSystem);
+}
+
 ScanSource::ScanSource(const catSettingsBlock &request)
     : settings(request)
     , database(databaseSettings())

@@ -5,6 +5,10 @@
 #include "cataloging/update/localminutes.h"
 #include "platform/files.h"
 
+// Where a folder always gets a new date when a file is added. Windows doesn't do that on FAT, and many cloud
+// drives have no dates for folders.
+bool datesItsFolders(const QString &volumePath);
+
 // What is being cataloged, and with which settings. All threads read this, and nobody changes it.
 struct ScanSource {
     // The tree walker reads entries sorted by name, and goes into each subfolder as soon as it gets there.

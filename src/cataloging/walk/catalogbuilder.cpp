@@ -163,6 +163,8 @@ ReaderAnswer CatalogBuilder::readFile(FileReading &reading)
         reading.result.label = 0; // the file has no new label, so people's choice stays
     if (m_source.settings.fileCheck && reading.record.type != sequenceCode)
         addFileCheck(reading);
+    if (reading.result.details.view(mustBeReadAgain) == diskHasFailed)
+        keepAsItWas(reading);
     // If reading was interrupted, the file must not count as unchanged in later updates.
     return userDidCancel() ? ReaderAnswer::Cancelled : ReaderAnswer::Taken;
 }
@@ -178,11 +180,29 @@ void CatalogBuilder::addFileCheck(FileReading &reading)
             showFileName(reading.name);
         if (m_source.settings.logFileCheckPaths)
             debugLogCFString(reading.path, "FileCheck for:", 0);
-        if (crashGuardGetFileCheck(reading.helper, reading.path, &digest) != 0)
+        if (crashGuardGetFileCheck(reading.helper, reading.path, &digest) != 0) {
             digest.clear();
+            lookForDiskError(reading, true);
+        }
         showFileName({});
     }
     reading.result.add(ItemField::Checksum, digest);
+}
+
+void CatalogBuilder::keepAsItWas(FileReading &reading)
+{
+    reading.result.details.remove(mustBeReadAgain);
+    if (const ItemRecord *before =
+            m_build.previous ? m_build.previous->record(reading.formerItem) : nullptr) {
+        reading.result = storedFindings(*m_build.previous, before->id);
+        reading.record.created = before->created;
+        reading.record.modified = before->modified;
+        reading.record.setSize(before->size());
+    }
+    if (!reading.previousItem)
+        reading.result.details.setData(mustBeReadAgain, findingsAreOld);
+    const std::lock_guard lock(m_unreadMutex);
+    m_unread << reading.path;
 }
 
 ReaderAnswer CatalogBuilder::readFolder(FileReading &reading)
@@ -257,6 +277,7 @@ void CatalogBuilder::applyMark(const ArchiveMark &mark)
 quint64 CatalogBuilder::finish()
 {
     m_workers.finish();
+    m_unread.sort();
     for (const ArchiveMark &mark : m_archives)
         applyMark(mark);
     return sumUpFolders(m_build.data.items);

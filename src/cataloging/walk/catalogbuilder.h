@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <deque>
+#include <mutex>
 
 class Progress;
 
@@ -18,6 +19,9 @@ public:
     // Returns the item's ID. If a reader treats a folder as one document, the folder's contents are dropped.
     quint32 add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     quint32 count() const { return m_nextID - 1; }
+    // The paths of files that the disk couldn't deliver. They keep what the previous version knows about
+    // them, and the next update reads them again. Call this after finish().
+    const QStringList &unread() const { return m_unread; }
     int error() const { return m_error; } // an error of the stores; nothing is added after it
     void waitForReaders() { m_workers.finish(); } // returns early if people cancel
 
@@ -55,6 +59,7 @@ private:
     ReaderAnswer readFile(FileReading &reading); // on the readers' threads, like the next two
     ReaderAnswer readFolder(FileReading &reading);
     void addFileCheck(FileReading &reading);
+    void keepAsItWas(FileReading &reading);
 
     const ScanSource &m_source;
     Progress &m_progress;
@@ -66,6 +71,8 @@ private:
     quint64 m_nextLookAtRoom = 0; // when the blocks have this many bytes, check again whether there is room
     std::deque<Known> m_underWay; // values of items that the readers still work on
     std::vector<ArchiveMark> m_archives;
+    std::mutex m_unreadMutex;
+    QStringList m_unread;
     quint32 m_lastDocument = 0; // the last folder that was stored as one document
     ReaderWorkers m_workers;
 };

@@ -54,12 +54,15 @@ int FolderWalk::run()
         m_result = Result::Failed;
     keepMissing();
     m_totalSize = m_builder.finish();
+    m_leftOut << m_builder.unread();
     if (goesOn() && !m_builder.userDidCancel())
         m_result = rememberMissingFiles(m_build.data, m_missed.unclearFiles);
     if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
         m_result = m_previous->annotations().settle(
             m_recognized, [this] { return movedItems(); }, m_build.data);
     m_foundOnlyOthers = m_previous && goesOn() && findsOnlyOthers();
+    if (!m_older.isEmpty() && !m_foundOnlyOthers && goesOn())
+        m_missingOnOlderDisk = countMissingOnOlderDisk();
     if (m_result == 0 && m_builder.userDidCancel())
         cancelAt(m_source.path);
     checkSource(); // the readers would find nothing in missing files
@@ -85,6 +88,8 @@ bool FolderWalk::open(FoundFolder &folder)
         leaveOut(folder.path, folder.error);
     for (const FoundFolder::LeftOut &entry : folder.leftOut)
         leaveOut(folder.pathOf(entry.name), entry.error);
+    if (folder.isOlder)
+        m_older.insert(*folder.previous);
     if (folder.hasOtherFiles && folder.previous)
         m_recognized.foldersWithOtherFiles.push_back(*folder.previous);
     return goesOn() && !folder.entries.empty();
@@ -170,6 +175,17 @@ bool FolderWalk::findsOnlyOthers() const
     const auto replaced =
         size_t(std::ranges::count_if(recognized, [&](quint32 file) { return !found[file]; }));
     return (known == 0 || replaced > known) && valued.existBeyond(found);
+}
+
+quint64 FolderWalk::countMissingOnOlderDisk() const
+{
+    const ValuedItems valued(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress));
+    std::vector<bool> found = m_recognized.items;
+    if (!m_previous->countMissing(valued, m_older, found))
+        return 0;
+    MovedItems moved = movedItems();
+    m_previous->findMoved(0, moved, found);
+    return m_previous->countMissing(valued, m_older, found);
 }
 
 // Some items may still be needed although their files are gone. Which ones is only known after everything

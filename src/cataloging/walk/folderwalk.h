@@ -31,6 +31,9 @@ public:
     // Whether an update found none of the files it knew, although people would miss some. On a new computer,
     // another folder may have the same path. Or it's another memory card.
     bool foundOnlyOthers() const { return m_foundOnlyOthers; }
+    // The number of items that people would miss, if this seems to be an older copy of the disk that was
+    // cataloged. Such a copy lacks what was added to the other one.
+    quint64 missingOnOlderDisk() const { return m_missingOnOlderDisk; }
 
 private:
     bool open(FoundFolder &folder);
@@ -49,6 +52,7 @@ private:
     void addAsBefore(FoundFolder &folder, quint32 item, const std::vector<bool> &found);
     MovedItems movedItems() const;
     bool findsOnlyOthers() const;
+    quint64 countMissingOnOlderDisk() const;
     void meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     void offerArchive(const FoundEntry &entry, const FoundFolder &folder);
     bool isRepeatedBackup(const FoundEntry &entry);
@@ -81,5 +85,7 @@ private:
     QStringList m_elsewhere;
     std::vector<quint32> m_doubtfulFiles; // items whose files may be other ones now
     bool m_foundUnchangedFile = false, m_foundOnlyOthers = false;
+    QSet<quint32> m_older; // folders of the updated catalog; see FoundFolder::isOlder
+    quint64 m_missingOnOlderDisk = 0;
     std::optional<std::unordered_set<quint64>> m_backedUp; // inodes, once a Mac's backups were found
 };

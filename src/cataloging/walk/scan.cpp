@@ -113,6 +113,7 @@ static int scanInto(const catSettingsBlock &request, Progress &progress, ScanRes
     scan.missed = walk.missed();
     scan.elsewhere = walk.elsewhere();
     scan.foundOnlyOthers = walk.foundOnlyOthers();
+    scan.missingOnOlderDisk = walk.missingOnOlderDisk();
     scan.thumbnailError = withNamedFullDisk(build.blockError);
     scan.catalogSets = build.catalogSets;
     scan.catalog.data = build.data;

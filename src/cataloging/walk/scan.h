@@ -17,9 +17,10 @@ struct ScanResult {
     QStringList leftOut; // see FolderWalk
     QString endedAt; // see FolderWalk
     quint64 unreadArchives = 0;
-    MissedItems missed; // see FolderWalk, like the next two
+    MissedItems missed; // see FolderWalk, like the others below
     QStringList elsewhere;
     bool foundOnlyOthers = false;
+    quint64 missingOnOlderDisk = 0;
 };
 
 // Catalogs a volume or folder. Takes long, so call it on a background thread. When it returns, its helper

@@ -5,6 +5,7 @@
 #include "core/files/sidecars.h"
 #include "platform/files.h"
 
+#include <QSet>
 #include <cerrno>
 
 static QStringList sidecarsToTrash(const QString &path)
@@ -32,6 +33,25 @@ Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed)
     }
     if (trashed)
         *trashed += done;
+    return Result::Ok;
+}
+
+Result flushTrash(const QList<TrashedItem> &trashed)
+{
+    QSet<QByteArray> inTrash, before;
+    for (const TrashedItem &item : trashed) {
+        inTrash << platform::folderOf(fileSystemPath(item.inTrash));
+        before << platform::folderOf(fileSystemPath(item.path));
+    }
+    for (const QByteArray &folder : std::as_const(inTrash)) {
+        if (const int error = platform::flushFolder(folder))
+            return error == ENOENT ? int(Result::MediumMissing) : fileResult(error);
+    }
+    for (const QByteArray &folder : std::as_const(before)) {
+        const int error = platform::flushFolder(folder);
+        if (error && error != ENOENT) // it may have gone to the Trash, too
+            return fileResult(error);
+    }
     return Result::Ok;
 }
 

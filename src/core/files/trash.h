@@ -17,6 +17,9 @@ struct TrashedItem {
 // was moved, the file itself first. Any thread.
 Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed = nullptr);
 
+// Makes sure that these items stay in the Trash even if their disk is pulled out now. Any thread.
+Result flushTrash(const QList<TrashedItem> &trashed);
+
 // For the program's own files. `trashed` can be null.
 Result moveToTrash(const QString &path, TrashedItem *trashed);
 

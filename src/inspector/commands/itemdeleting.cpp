@@ -436,7 +436,10 @@ bool deleteAll(const Plan &plan, bool withOriginals, const DuplicatesRef &duplic
             return duplicates->mayGo({catalog, item}, progress);
         };
         const std::vector<quint32> items = trashOriginals(catalog, entries, mayGo, step, removal, &goOn);
-        deletedAny |= removeEntries(catalog, plan.seen.at(catalog), items, removal);
+        if (const Result error = removal.settle(catalog))
+            ioErrorNameRef(Text::ToDeleteItem, error, dbGetCatalogString(catalog, CatalogString::Name));
+        else
+            deletedAny |= removeEntries(catalog, plan.seen.at(catalog), items, removal);
     }
     for (auto item = plan.libraryItems.begin(); goOn && item != plan.libraryItems.end(); ++item) {
         // True if the item was already deleted with its folder.
@@ -515,7 +518,9 @@ Result trashReplaced(const QString &path, quint32 catalog, quint32 entry)
     });
     removal.countOne();
     std::vector<quint32> items;
-    const Result error = removal.trash(catalog, entry, path, &items);
+    Result error = removal.trash(catalog, entry, path, &items);
+    if (!error)
+        error = removal.settle(catalog);
     if (!error)
         removeEntries(catalog, ItemsAsSeen(catalog, QList(items.begin(), items.end())), items, removal);
     removal.offerToTakeBack(Text::Move());

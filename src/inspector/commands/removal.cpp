@@ -126,6 +126,16 @@ Result Removal::trash(quint32 catalog, quint32 item, const QString &path, std::v
     return error;
 }
 
+Result Removal::settle(quint32 catalog) const
+{
+    QList<TrashedItem> files;
+    for (const TrashedOriginal &original : m_originals) {
+        if (original.catalog == catalog)
+            files << original.files;
+    }
+    return settleInTrash(files);
+}
+
 bool Removal::hasTrashed(const QString &path) const
 {
     return std::ranges::any_of(m_originals, [&](const TrashedOriginal &original) {

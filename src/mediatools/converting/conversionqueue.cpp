@@ -10,6 +10,7 @@
 #include "core/feedback/resulttext.texts.h"
 #include "core/files/acceptedpath.h"
 #include "core/files/fileengine.h"
+#include "core/files/readcheck.h"
 #include "core/files/targetfolder.h"
 #include "core/text/strings.h"
 #include "mediatools/converting/converting.texts.h"
@@ -21,7 +22,6 @@
 
 #include <QFileInfo>
 #include <QRegularExpression>
-#include <QScopeGuard>
 #include <QScopedValueRollback>
 #include <atomic>
 #include <cerrno>
@@ -142,23 +142,6 @@ FfmpegRun runFfmpeg(
     return run;
 }
 
-Result readToEnd(const QString &path, const Progress &progress)
-{
-    constexpr quint64 pieceSize = 1 << 20;
-    int file = -1;
-    if (const Result error = feOpenExistingFilePath(path, &file, false))
-        return error == Result::Failed ? Result(Result::FileNotFound) : error;
-    const auto close = qScopeGuard([file] { feCloseFile(file); });
-    QByteArray piece(pieceSize, Qt::Uninitialized);
-    for (quint64 offset = 0, done = pieceSize; done == pieceSize; offset += done) {
-        if (progress.isCancelled())
-            return Result::Cancelled;
-        if (const Result error = feReadFromFile(file, offset, pieceSize, piece.data(), &done))
-            return error;
-    }
-    return Result::Ok;
-}
-
 // If a disk can't be read, ffmpeg ends the result there and still returns 0. It says the same about some
 // damaged files on sound disks, whose readable part people want. So only reading the source again tells.
 Result whySourceIsUnread(const FfmpegRun &run, const ConversionOrder &order, const Progress &progress)
@@ -166,7 +149,7 @@ Result whySourceIsUnread(const FfmpegRun &run, const ConversionOrder &order, con
     if (!run.complainsAboutSource)
         return Result::Ok;
     for (const QString &path : sourcesIn(order.arguments)) {
-        if (const Result error = readToEnd(path, progress))
+        if (const Result error = checkReading(path, wholeFile, [&] { return progress.isCancelled(); }))
             return error;
     }
     return Result::Ok;

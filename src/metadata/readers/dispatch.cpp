@@ -1,4 +1,7 @@
+#include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/feedback/resulttext.h"
+#include "core/files/readcheck.h"
 #include "metadata/client/helperclient.h"
 #include "metadata/readers/plaintext.h"
 #include "metadata/readers/quickupdate.h"
@@ -6,6 +9,7 @@
 #include "metadata/readers/readertable.h"
 
 #include <algorithm>
+#include <cerrno>
 
 namespace {
 // Passes one file or folder to its readers, step by step.
@@ -40,6 +44,7 @@ private:
     QuickUpdate m_update;
     const int m_failuresBefore;
     ReaderAnswer m_answer = ReaderAnswer::NotTaken;
+    bool m_wasRead = false; // by any reader
 };
 
 ReaderAnswer Passage::ofFile()
@@ -58,6 +63,8 @@ ReaderAnswer Passage::ofFile()
         m_answer = sniff();
     pass(ReaderStep::LastResort);
     m_update.catalogingQuickUpdate(m_reading.result, helperFailed());
+    if (m_wasRead && m_answer != ReaderAnswer::Cancelled)
+        lookForDiskError(m_reading);
     return m_answer;
 }
 
@@ -106,6 +113,7 @@ ReaderAnswer Passage::ask(const MediaReader &reader)
     if (m_wanted.logMediaPaths && reader.label)
         debugLogCFString(m_reading.path, reader.label, 0);
     m_update.willBeRead(reader);
+    m_wasRead = true;
     m_reading.context.showFileName(m_reading.name);
     ReaderAnswer answer = ReaderAnswer::NotTaken;
     try {
@@ -140,6 +148,27 @@ ReaderAnswer Passage::readIcon()
 {
     return m_update.known().hasThumbnail() ? ReaderAnswer::Taken : miReadFileFinderIcon(m_reading);
 }
+}
+
+void lookForDiskError(FileReading &reading, bool readsAll)
+{
+    constexpr quint64 muchOfPhoto = 16 << 20, page = 4096;
+    const ItemData *previous = reading.context.previousVersion();
+    const ItemRecord *before = previous ? previous->record(reading.formerItem) : nullptr;
+    const bool replaces = before && hasStoredFindings(*previous, *before);
+    const Result error = checkReading(reading.path,
+        readsAll       ? wholeFile
+            : replaces ? muchOfPhoto
+                       : page,
+        [&] { return reading.context.userDidCancel(); });
+    // If the file has just been moved or deleted, the next update will notice. And files that people have no
+    // permission to read are cataloged by name only.
+    if (!error || error == Result::Cancelled || error == ENOENT
+        || (error == Result::AccessDenied && !replaces))
+        return;
+    TavForceLog(
+        withReason(formatText("Error %i while trying to read %@", {int(error), reading.path}), error));
+    reading.result.details.setData(mustBeReadAgain, diskHasFailed);
 }
 
 ReaderAnswer caHandleMetaInfo(FileReading &reading)

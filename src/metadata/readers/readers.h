@@ -10,6 +10,10 @@
 // Pass a file or a folder to all readers that the settings switch on. Cancelled means that the scan must end.
 ReaderAnswer caHandleMetaInfo(FileReading &);
 ReaderAnswer readBundle(FileReading &);
+// Marks the result with `diskHasFailed` if the disk can't deliver the file. Usually, the first and last bytes
+// tell. Before new findings replace old ones, this reads more, because a picture that breaks off looks like a
+// new one.
+void lookForDiskError(FileReading &reading, bool readsAll = false);
 // False if no reader would get a file with this name. Fast enough for millions of files.
 bool readersMayTake(QByteArrayView name, const ItemRecord &record, const ReaderSettings &wanted);
 

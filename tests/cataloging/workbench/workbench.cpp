@@ -150,6 +150,10 @@ int Workbench::open(const char *opened, int flags, mode_t mode)
             return -1;
         }
     }
+    if (photoError && name.startsWith(path()) && name.endsWith(".jpg")) {
+        errno = photoError;
+        return -1;
+    }
     return FileLayer::open(opened, flags, mode);
 }
 

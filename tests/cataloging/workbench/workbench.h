@@ -42,6 +42,7 @@ public:
     QList<Alert> alerts;
     int answer = 1001; // the answer to every alert
     std::atomic<bool> isFull = false; // only the settings can be written
+    std::atomic<int> photoError = 0; // of all attempts to open a photo on the volume, except by Glintwick
     std::atomic<int> roomlessWrites = 0; // this many of the run's next writes fail because the disk is full
 
 private:
