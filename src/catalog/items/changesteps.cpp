@@ -44,7 +44,7 @@ bool isUsable(const MetadataChange &change)
 }
 }
 
-OnlyKnownFiles::OnlyKnownFiles(const ItemList &items)
+OnlyKnownFiles::OnlyKnownFiles(const std::optional<ItemList> &items)
     : m_items(items)
     , m_outer(std::exchange(latest, this))
 {
@@ -57,9 +57,8 @@ OnlyKnownFiles::~OnlyKnownFiles()
 
 bool OnlyKnownFiles::areWantedFor(const VextalItem &item)
 {
-    return latest && std::ranges::any_of(latest->m_items, [&](const ItemRef &one) {
-        return sameToken(one->realToken(), item.realToken());
-    });
+    const auto isSame = [&](const ItemRef &one) { return sameToken(one->realToken(), item.realToken()); };
+    return latest && (!latest->m_items || std::ranges::any_of(*latest->m_items, isSame));
 }
 
 ChangeSteps::ChangeSteps(VextalItem &item, const ItemChange &change, ChangeWhere where)

@@ -59,9 +59,10 @@ QByteArray encodedPicture(const QImage &picture, const PictureOrder &order, cons
     switch (order.format) {
     case PictureFormat::Jpeg:
         return metadata.into(withQt(onWhite(chosen), "jpeg", order.quality));
-    case PictureFormat::Tiff: { // its palettes have no transparent colors
-        const bool losesTransparency = chosen.colorCount() > 0 && chosen.hasAlphaChannel();
-        return metadata.into(withQt(losesTransparency ? inRgb(chosen) : chosen, "tiff"));
+    case PictureFormat::Tiff: { // its palettes have no transparent colors, and Qt saves two colors as black
+                                // and white
+        const bool losesColors = chosen.colorCount() > 0 && (chosen.hasAlphaChannel() || chosen.depth() == 1);
+        return metadata.into(withQt(losesColors ? inRgb(chosen) : chosen, "tiff"));
     }
     case PictureFormat::Png:
         return metadata.into(withQt(chosen, "png"));

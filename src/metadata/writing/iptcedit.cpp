@@ -190,12 +190,25 @@ void IptcEdit::removeAll(const QString &tag)
         m_dataSets, [number = placeOf(tag).number](const DataSet &set) { return set.number == number; });
 }
 
+// Other programs shorten texts that are too long.
+static QStringList truncatedTexts(const QStringList &texts, qsizetype room)
+{
+    QStringList truncated;
+    for (const QString &text : texts)
+        truncated.append(QString::fromUtf8(cutUtf8(text.toUtf8(), room)));
+    return truncated;
+}
+
+bool IptcEdit::replaceTexts(const QString &tag, const QStringList &former, const QStringList &texts)
+{
+    const QStringList replaced = former + truncatedTexts(former, placeOf(tag).room);
+    return setTexts(tag, changedList(texts + changedList(values(tag), {.remove = replaced}), {}));
+}
+
 bool IptcEdit::setTexts(const QString &tag, const QStringList &texts)
 {
     const TagPlace place = placeOf(tag);
-    QStringList truncated; // by other programs
-    for (const QString &text : texts)
-        truncated.append(QString::fromUtf8(cutUtf8(text.toUtf8(), place.room)));
+    const QStringList truncated = truncatedTexts(texts, place.room);
     const QStringList old = values(tag);
     if (old.isEmpty() || isSameText(old, texts) || isSameText(old, truncated))
         return true;
@@ -218,9 +231,7 @@ bool IptcEdit::changeList(const QString &tag, const ListChange &change)
         removeAll(tag);
         return false;
     }
-    QStringList truncated; // by other programs
-    for (const QString &entry : change.remove)
-        truncated.append(QString::fromUtf8(cutUtf8(entry.toUtf8(), place.room)));
+    const QStringList truncated = truncatedTexts(change.remove, place.room);
     const auto placeAmongRemoved = [&](const QString &entry) {
         if (change.former.contains(entry))
             return qsizetype(-1);

@@ -26,6 +26,8 @@ public:
 
     // Empty texts remove the value. Missing tags aren't added.
     bool setTexts(const QString &tag, const QStringList &texts);
+    // The same, but the texts take the place of only these former ones, and others stay.
+    bool replaceTexts(const QString &tag, const QStringList &former, const QStringList &texts);
     bool changeList(const QString &tag, const ListChange &change);
 
     bool isEmpty() const; // true if nothing has changed

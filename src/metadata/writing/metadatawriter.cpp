@@ -590,13 +590,19 @@ void MetadataEdit::setText(XmpEdit &xmp, const MetadataField &field, const QStri
 void MetadataEdit::setCreators(
     XmpEdit &xmp, const MetadataField &field, const QStringList &seen, const QString &text)
 {
-    const auto edited = [&](const QStringList &creators) {
-        return changedList(componentLines(text) + changedList(creators, {.remove = seen}), {});
+    const QStringList creators = componentLines(text);
+    const auto edited = [&](const QStringList &former) {
+        return changedList(creators + changedList(former, {.remove = seen}), {});
     };
-    const QStringList inXmp = m_meta.items(XmpSchema::dc, "creator"), now = edited(inXmp);
+    const QStringList inXmp = m_meta.items(XmpSchema::dc, "creator"), inIptc = m_iptc->values(field.iptcTwin);
+    const QStringList now = edited(inXmp.isEmpty() ? inIptc : inXmp);
     m_written.formerTexts.insert(field.code, seen.join('\n'));
     xmp.setList(XmpSchema::dc, "creator", now);
-    setIptc(field.iptcTwin, now);
+    // If IPTC has none of the creators that people saw, it's an outdated copy.
+    const bool isOutdated = !inXmp.isEmpty() && changedList(inIptc, {.remove = seen}).size() == inIptc.size();
+    if (m_place.isInside()
+        && !m_iptc->replaceTexts(field.iptcTwin, isOutdated ? inIptc : seen, isOutdated ? now : creators))
+        m_isOnlyInXmp = true;
     constexpr char separator[] = "; "; // in EXIF, all creators are in one text
     const QStringList inExif = m_file.value(field.exifTwin).split(separator, Qt::SkipEmptyParts);
     const bool isCopy = !seen.isEmpty() && changedList(seen, {.remove = inExif}).isEmpty();

@@ -288,6 +288,7 @@ TEST_F(MetadataWriterTest, EachLineIsACreator)
         {"Ann|Bob", "", "Ann; Bob", "Ann", "Cid|Dan", "Cid|Dan|Bob", "", "Cid; Dan; Bob"},
         {"", "Ann|Bob", "Zoe", "Ann|Bob", "Cid|Bob", "Cid|Bob", "Cid|Bob", "Zoe"},
         {"", "", "Camera", "", "Ann|Bob", "Ann|Bob", "", "Camera"},
+        {"Cid", "Ann|Bob", "", "Cid", "Zoe", "Zoe", "Zoe", ""},
     };
     const auto lines = [](const char *names) { return QString(names).replace('|', '\n'); };
     for (const auto &row : table) {
@@ -308,6 +309,16 @@ TEST_F(MetadataWriterTest, EachLineIsACreator)
         EXPECT_EQ(inFile("IPTC:By-line"), lines(row.inIptcAfterwards));
         EXPECT_EQ(inFile("IFD0:Artist"), row.inExifAfterwards);
     }
+}
+
+TEST_F(MetadataWriterTest, CreatorsThatAnotherProgramHasAddedStay)
+{
+    const QString path = picture("a.jpg", {"-IPTC:By-line=Ann", "-IPTC:By-line=Bob"});
+    const MetadataChange change = {
+        .texts = {{IptcText::Byline, "Zoe"}}, .seenTexts = {{IptcText::Byline, "Ann"}}};
+    ASSERT_EQ(writeMetadata(path, change).error, 0);
+    for (const char *tag : {"XMP-dc:Creator", "IPTC:By-line"})
+        EXPECT_EQ(ExifTool::singleton().value(path, tag), "Zoe\nBob") << tag;
 }
 
 TEST_F(MetadataWriterTest, CanEmptyValuesThatOnlyExifHas)
