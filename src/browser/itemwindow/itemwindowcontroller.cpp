@@ -290,6 +290,8 @@ EmptyState ItemWindowController::emptyState() const
     const int unread = hidden == 0 && (m_root->isCatalog() || m_root->isCatalogItem())
         ? CatalogSnapshot(m_root->itemID()).result()
         : 0;
+    if (unread == Result::Busy)
+        return {"caution", Text::CatalogIsBeingSaved(), Text::ItemsAppearOnceSaved()};
     if (unread != 0) {
         const QString path = lsGetCatalogPath(m_root->itemID());
         const CatalogRef catalog = CatalogList::singleton().find(m_root->itemID());

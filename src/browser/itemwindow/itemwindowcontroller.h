@@ -119,6 +119,7 @@ private:
     void albumGotItems(const pmrToken &album);
     void catalogWillBeUpdated(const pmrToken &catalog);
     void catalogWasUpdated(const pmrToken &catalog);
+    void catalogFileReturned(const pmrToken &catalog);
     bool isOnPathToRoot(const pmrToken &item) const;
 
     void loadView(VXViewStyle style); // the view is empty until reloadData()

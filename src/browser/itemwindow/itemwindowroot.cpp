@@ -134,6 +134,7 @@ void ItemWindowController::observeModel()
     follow(Notify::CatalogWillUpdate, &ItemWindowController::catalogWillBeUpdated);
     follow(Notify::CatalogUpdatedElsewhere, &ItemWindowController::catalogWillBeUpdated);
     follow(Notify::CatalogUpdated, &ItemWindowController::catalogWasUpdated);
+    follow(Notify::CatalogFileReturned, &ItemWindowController::catalogFileReturned);
     center.observe(Notify::DatabaseCleared, this, [this] { dropRoot(); });
     center.observe(Notify::BulkChangeDone, this, [this] {
         if (m_root && m_root->isCatalogItem() && !ItemReader(m_root->itemID(), m_root->itemSubID()))
@@ -193,6 +194,14 @@ void ItemWindowController::albumGotItems(const pmrToken &album)
 void ItemWindowController::catalogWillBeUpdated(const pmrToken &catalog)
 {
     m_placesDuringUpdates.insert(catalog.catID, PlaceInView(*m_view));
+}
+
+// Its items are missing here if it couldn't be read.
+void ItemWindowController::catalogFileReturned(const pmrToken & /*catalog*/)
+{
+    if (m_view->numItemsInView() == 0 || m_root->isAlbum())
+        m_view->reloadChildren();
+    showStatus();
 }
 
 static bool isAlbumWithFilesOf(quint32 catalog, VextalItem &root)

@@ -134,10 +134,12 @@ void VXCoreSync::takeInChanges()
         FolderSync::followMoves();
 }
 
-void VXCoreSync::takeInChangesOf(quint32 folder)
+bool VXCoreSync::takeInChangesOf(quint32 folder)
 {
-    if (databaseIsIdle())
-        syncOneFolder(folder);
+    if (!databaseIsIdle())
+        return false;
+    syncOneFolder(folder);
+    return true;
 }
 
 void VXCoreSync::syncOneFolder(quint32 folder)

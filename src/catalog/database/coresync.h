@@ -28,7 +28,7 @@ public:
 
     // Checks all folders at once. Removes nothing from the lists, and does nothing during a search.
     void takeInChanges();
-    void takeInChangesOf(quint32 folder); // also removes what was deleted
+    bool takeInChangesOf(quint32 folder); // also removes what was deleted; returns false during a search
     void syncOneFolder(quint32 folder);
     // The timers call these. lookForNews() checks on another thread and then calls runFolderSyncTask().
     void lookForNews();

@@ -1,5 +1,6 @@
 #include "catalog/database/databasescan.h"
 
+#include "catalog/database/unlistedcatalogs.h"
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/library/folderentries.h"
 #include "catalog/library/folderinformation.h"
@@ -37,6 +38,10 @@ void DatabaseScan::fillLists() const
         CatalogFolders::singleton().add(folder);
     for (const CatalogRef &catalog : m_catalogs)
         CatalogList::singleton().add(catalog);
+    for (const File &file : m_files) {
+        if (file.isBeingSaved)
+            awaitUnlistedCatalog(file.path, file.folder);
+    }
 }
 
 void DatabaseScan::lsScanOneCatalogFolder(const QString &path, quint32 id, size_t record)
@@ -124,15 +129,15 @@ void DatabaseScan::readCatalogs()
         [](const CatalogRef &catalog) { return catalog != nullptr; });
 }
 
-CatalogRef DatabaseScan::readCatalog(const File &file)
+CatalogRef DatabaseScan::readCatalog(File &file)
 {
     CatalogRef catalog;
     const int error = CatalogStorage::openPossible(file.path, file.id, file.folder, &catalog, file.catalogID);
     if (error) {
         if (error == Result::Failed)
             explainMacAlias(file.path);
-        // If another computer is saving the catalog, the synchronization reads it soon.
-        if (error != Result::Busy && CatalogStorage::isUnreadCatalog(file.path, error))
+        file.isBeingSaved = error == Result::Busy;
+        if (!file.isBeingSaved && CatalogStorage::isUnreadCatalog(file.path, error))
             m_unread.add(file.path,
                 error == Result::FileTooShort || isDamage(error) ? int(Result::DamagedChain) : error);
         return nullptr;

@@ -22,6 +22,7 @@ private:
         platform::FileId id;
         QString linkName; // null if the file itself is in the folder
         quint32 catalogID = 0;
+        bool isBeingSaved = false; // by another computer
     };
     struct Link {
         QString path;
@@ -33,7 +34,7 @@ private:
     size_t add(dbCatFolderRecord folder);
     bool isNew(const platform::FileId &folder);
     void readCatalogs();
-    CatalogRef readCatalog(const File &file);
+    CatalogRef readCatalog(File &file);
 
     const QString m_databaseFolder;
     const std::atomic<bool> *m_stop = nullptr;

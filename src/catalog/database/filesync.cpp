@@ -2,6 +2,7 @@
 
 #include "catalog/database/catalogidentity.h"
 #include "catalog/database/serialnumbers.h"
+#include "catalog/database/unlistedcatalogs.h"
 #include "catalog/database/unreadcatalogs.h"
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/library/folderentries.h"
@@ -37,10 +38,9 @@ void FolderSync::takeInFile(const QString &name, const platform::FolderItem &ite
         }
     }
     CatalogRef found;
-    const bool isChanging = SideFile::settle(path) == Result::Busy; // reading it would wait
-    const int error =
-        isChanging ? Result::Busy : CatalogStorage::openPossible(path, item.file, m_folder, &found);
-    if (error) {
+    if (const int error = CatalogStorage::openPossible(path, item.file, m_folder, &found)) {
+        if (error == Result::Busy && namesakes.isEmpty())
+            awaitUnlistedCatalog(path, m_folder);
         // It's being changed or moved.
         m_lookAgain = m_lookAgain || error == Result::Busy || error == Result::FileNotFound;
         m_sawHalfAFile = m_sawHalfAFile || error == Result::DamagedChain;

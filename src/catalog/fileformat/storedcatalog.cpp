@@ -8,8 +8,6 @@
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
 
-#include <QDeadlineTimer>
-#include <QThread>
 #include <cerrno>
 #include <utility>
 
@@ -209,18 +207,9 @@ Result openStoredCatalog(const QString &path, const StoredCatalog &stored, int *
 
 int readSettledCatalog(const QString &path, bool withItems, StoredCatalog *stored)
 {
-    constexpr int longestWait = 10'000; // milliseconds
-    const QDeadlineTimer deadline(longestWait);
-    for (;;) {
-        int error = SideFile::settle(path);
-        if (!error) {
-            error = readStoredCatalog(path, withItems, stored);
-            if (!stored->exists() || (SideFile::settle(path) == 0 && isAsStored(path, *stored)))
-                return error;
-            error = Result::Busy;
-        }
-        if (error != Result::Busy || deadline.hasExpired())
-            return error;
-        QThread::msleep(10);
-    }
+    if (const int error = SideFile::settle(path))
+        return error;
+    const int error = readStoredCatalog(path, withItems, stored);
+    const bool isSettled = !stored->exists() || (SideFile::settle(path) == 0 && isAsStored(path, *stored));
+    return isSettled ? error : int(Result::Busy);
 }

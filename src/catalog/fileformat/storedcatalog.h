@@ -23,8 +23,8 @@ struct StoredCatalog {
 // if its sections can't be right, and Result::NewerVersion if only a newer version can read them. The caller
 // must have taken the catalog's SideFile.
 int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored);
-// The same for all other callers. Waits while somebody is changing the file, and reads it again if it has
-// changed. Returns Result::Busy if this takes too long.
+// The same for all other callers. Returns Result::Busy if somebody is changing the file; readOnceSaved()
+// tries again.
 int readSettledCatalog(const QString &path, bool withItems, StoredCatalog *stored);
 // Opens the file for writing, but only if it's still the one that `stored` was read from. Returns
 // Result::FileNotFound for a link, and Result::Busy if another file has replaced it. Some places don't allow

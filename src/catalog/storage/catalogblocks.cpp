@@ -2,14 +2,10 @@
 #include "catalog/storage/catalogstorage.h"
 
 #include "catalog/contents/itemvalues.h"
-#include "catalog/storage/announce.h"
+#include "catalog/storage/awaitedfiles.h"
 #include "catalog/storage/cataloglist.h"
-#include "core/base/patientlook.h"
-#include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 
-#include <QCoreApplication>
-#include <QSet>
 #include <cerrno>
 
 namespace {
@@ -30,37 +26,6 @@ int readEntry(const QString &path, const BLOBReaderRef::Entry &entry, const plat
         error = feReadFromFile(file, entry.offset, entry.length, bytes->data(), &done);
     feCloseFile(file);
     return error || done == entry.length ? error : int(Result::EndOfFile);
-}
-
-QSet<quint32> &awaitedCatalogs() // main thread
-{
-    static QSet<quint32> catalogs;
-    return catalogs;
-}
-
-void lookForFile(const CatalogRef &catalog, bool wasAway)
-{
-    constexpr double secondsBetweenLooks = 3;
-    const auto look = [catalog] { return feFileExists(catalog->path()); };
-    lookPatiently(qApp, look, [=](bool isThere) {
-        if (!isThere && CatalogList::singleton().find(catalog->id()) == catalog)
-            return RunLoop::after(secondsBetweenLooks, qApp, [=] { lookForFile(catalog, true); });
-        awaitedCatalogs().remove(catalog->id());
-        if (isThere && wasAway)
-            announce(Notify::CatalogFileReturned, dbGetCatalogToken(catalog->id()));
-    });
-}
-
-// Call this if a block can't be read, because the server that holds the file may come back.
-void awaitFile(const CatalogRef &catalog)
-{
-    const auto await = [catalog] {
-        if (awaitedCatalogs().contains(catalog->id()))
-            return;
-        awaitedCatalogs().insert(catalog->id());
-        lookForFile(catalog, false);
-    };
-    RunLoop::onMain(await, false);
 }
 }
 
@@ -86,7 +51,7 @@ int CatalogStorage::dbBlockIndexReadBlock(
         else if (!error)
             return error;
         if (error) {
-            awaitFile(catalog);
+            awaitFile(catalog, error);
             return error;
         }
     }

@@ -3,7 +3,9 @@
 
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/catalogmerge.h"
+#include "catalog/fileformat/othersaves.h"
 #include "catalog/storage/announce.h"
+#include "catalog/storage/awaitedfiles.h"
 #include "catalog/storage/memorybudget.h"
 #include "catalog/storage/snapshot.h"
 #include "catalog/versions/lostedits.h"
@@ -45,30 +47,37 @@ void noteDamage(Catalog::Private &d, const QString &path, const platform::FileId
 int CatalogStorage::lsLoadTamblorData(Catalog &catalog, ItemData *data)
 {
     Catalog::Private &d = of(catalog);
-    const FileLock work = lockFile(catalog);
-    if (!work)
-        return ETIMEDOUT;
-    if (!catalog.isLoaded()) {
-        if (catalog.block().mMoreFlags & CatalogFlag::NotLoadable)
-            return Result::NotLoadable;
-        const QString path = catalog.path();
-        if (path.isNull())
-            return Result::NoStorage;
-        if (!MemoryBudget::makeRoom(d.stored.header.itemsSize() + d.stored.header.mSizeOfItemNames))
-            return Result::StoreOutOfMemory;
-        StoredCatalog fresh;
-        const int error = readSettledCatalog(path, true, &fresh);
-        if (isDamage(error))
-            noteDamage(d, path, fresh.file);
-        if (error)
-            return error;
-        if (!isSameCatalog(fresh.contents, d.stored.contents))
-            return Result::FileNotFound;
-        lsReloadTamblorCatalog(catalog, std::move(fresh));
-    }
-    const std::lock_guard lock(d.mutex);
-    *data = d.now.data;
-    return Result::Ok;
+    const auto read = [&]() -> int {
+        const FileLock work = lockFile(catalog);
+        if (!work)
+            return ETIMEDOUT;
+        if (!catalog.isLoaded()) {
+            if (catalog.block().mMoreFlags & CatalogFlag::NotLoadable)
+                return Result::NotLoadable;
+            const QString path = catalog.path();
+            if (path.isNull())
+                return Result::NoStorage;
+            if (!MemoryBudget::makeRoom(d.stored.header.itemsSize() + d.stored.header.mSizeOfItemNames))
+                return Result::StoreOutOfMemory;
+            StoredCatalog fresh;
+            const int error = readSettledCatalog(path, true, &fresh);
+            if (isDamage(error))
+                noteDamage(d, path, fresh.file);
+            if (error)
+                return error;
+            if (!isSameCatalog(fresh.contents, d.stored.contents))
+                return Result::FileNotFound;
+            lsReloadTamblorCatalog(catalog, std::move(fresh));
+        }
+        const std::lock_guard lock(d.mutex);
+        *data = d.now.data;
+        return Result::Ok;
+    };
+    const int error = readOnceSaved(catalog.path(), read);
+    const CatalogRef listed = CatalogList::singleton().find(catalog.id());
+    if (error == Result::Busy && listed.get() == &catalog)
+        awaitFile(listed, error);
+    return error;
 }
 
 // Lock `fileWork` before you call this.
@@ -201,21 +210,24 @@ bool CatalogStorage::isSameAs(const Catalog &catalog, const CatalogContents &fou
 int CatalogStorage::reload(Catalog &catalog, bool wait)
 {
     Catalog::Private &d = of(catalog);
-    const FileLock work = wait ? lockFile(catalog) : FileLock(d.fileWork, std::try_to_lock);
-    if (!work)
-        return wait ? ETIMEDOUT : int(Result::Busy);
-    const QString path = catalog.path();
-    if (path.isNull())
-        return Result::NoStorage;
-    if (!d.stored.exists() || isAsStored(path, d.stored))
+    const auto read = [&]() -> int {
+        const FileLock work = wait ? lockFile(catalog) : FileLock(d.fileWork, std::try_to_lock);
+        if (!work)
+            return ETIMEDOUT;
+        const QString path = catalog.path();
+        if (path.isNull())
+            return Result::NoStorage;
+        if (!d.stored.exists() || isAsStored(path, d.stored))
+            return Result::Ok;
+        StoredCatalog fresh;
+        if (const int error = readSettledCatalog(path, catalog.isLoaded(), &fresh))
+            return error;
+        if (!isSameCatalog(fresh.contents, d.stored.contents))
+            return Result::FileNotFound;
+        lsReloadTamblorCatalog(catalog, std::move(fresh));
         return Result::Ok;
-    StoredCatalog fresh;
-    if (const int error = readSettledCatalog(path, catalog.isLoaded(), &fresh))
-        return error;
-    if (!isSameCatalog(fresh.contents, d.stored.contents))
-        return Result::FileNotFound;
-    lsReloadTamblorCatalog(catalog, std::move(fresh));
-    return Result::Ok;
+    };
+    return readOnceSaved(catalog.path(), read);
 }
 
 void CatalogStorage::reloadInBackground(const CatalogRef &catalog)
@@ -231,7 +243,7 @@ void CatalogStorage::reloadInBackground(const CatalogRef &catalog)
 int CatalogStorage::open(const QString &path, quint32 folder, CatalogRef *catalog, quint32 id)
 {
     StoredCatalog stored;
-    if (const int error = readSettledCatalog(path, false, &stored))
+    if (const int error = readOnceSaved(path, [&] { return readSettledCatalog(path, false, &stored); }))
         return error;
     dbmemCatBlock &block = stored.contents.block;
     CatalogFields &fields = stored.contents.fields;

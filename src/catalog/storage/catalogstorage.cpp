@@ -67,6 +67,8 @@ int CatalogStorage::openPossible(
         TavLog(formatText("Catalog file %@ not locally available, ignored", {path}));
         return Result::Failed;
     }
+    if (SideFile::settle(path) == Result::Busy)
+        return Result::Busy;
     const int error =
         file.size < smallestCatalog ? int(Result::FileTooShort) : open(path, folder, catalog, id);
     if (error == Result::AccessDenied)

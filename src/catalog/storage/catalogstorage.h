@@ -58,7 +58,7 @@ public:
     // catalog takes so long that people would notice.
     static bool isQuickSaveDue(Catalog &catalog);
     // Loads what others have changed in the file and tells the windows that show the catalog. If `wait` is
-    // false, returns Result::Busy while this program reads or writes the file.
+    // false, it does nothing while this program reads or writes the file.
     static int reload(Catalog &catalog, bool wait = true);
     // Does the same on another thread. For catalogs that people are about to edit, so they see the latest
     // state.
@@ -87,7 +87,8 @@ public:
     // Opens a file from the database folder without adding it to the list. If `id` is 0, the catalog gets the
     // next free ID.
     static int open(const QString &path, quint32 folder, CatalogRef *catalog, quint32 id = 0);
-    // The same for any file, as most of them aren't catalogs.
+    // The same for any file, as most of them aren't catalogs. If another computer is saving the catalog, this
+    // returns Result::Busy at once: see unlistedcatalogs.h.
     static int openPossible(const QString &path, const platform::FileId &file, quint32 folder,
         CatalogRef *catalog, quint32 id = 0);
     // Whether openPossible() failed for a file that people know as a catalog.

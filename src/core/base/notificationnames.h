@@ -38,7 +38,7 @@ inline constexpr Notification<pmrToken> CatalogUpdated{"catUpdated"};
 inline constexpr Notification<pmrToken> CatalogUpdateFailed{"catUpdateFailed"}; // after CatalogWillUpdate
 inline constexpr Notification<CatalogingOutcome> CatalogingDone{"catalogingDone"};
 inline constexpr Notification<pmrToken> CatalogReconnected{"catReconnected"};
-// The database folder was away. Thumbnails and sounds that couldn't be read can be read now.
+// Its server was away, or another computer was saving it. What couldn't be read can be read now.
 inline constexpr Notification<pmrToken> CatalogFileReturned{"catFileReturned"};
 // Write what people have typed, because the next disk in this place may be a backup.
 inline constexpr Notification<> DatabaseDiskRemoved{"dbDiskRemoved"};
