@@ -4,6 +4,7 @@
 #include "core/formats/since2001.h"
 #include "core/values/dates.h"
 
+#include <cstdlib>
 #include <memory>
 #include <plist/plist.h>
 
@@ -97,6 +98,6 @@ QByteArray writePropertyList(const QVariant &value, bool binary)
     uint32_t size = 0;
     (binary ? plist_to_bin : plist_to_xml)(node.get(), &bytes, &size);
     const QByteArray result(bytes, size);
-    (binary ? plist_to_bin_free : plist_to_xml_free)(bytes);
+    std::free(bytes); // the library's own function has another name in each version, and does the same
     return result;
 }

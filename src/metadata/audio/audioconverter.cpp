@@ -108,7 +108,7 @@ public:
     }
 
 private:
-    static int write(void *file, uint8_t *bytes, int size)
+    static int write(void *file, auto *bytes, int size) // constant bytes in newer versions of the library
     {
         return int(static_cast<QBuffer *>(file)->write(reinterpret_cast<const char *>(bytes), size));
     }
