@@ -51,6 +51,15 @@ static plist_t dateNode(const QDateTime &civil)
     return plist_new_date(qint32(unixTimeFromCivil(civil) - unixTimeOf2001), 0);
 }
 
+static plist_t numberNode(qint64 number)
+{
+#ifdef PLIST_UINT // a macro since version 2.3 of the library, which distinguishes signed numbers
+    return plist_new_int(number);
+#else
+    return plist_new_uint(quint64(number));
+#endif
+}
+
 static plist_t scalarNode(const QVariant &value)
 {
     switch (value.typeId()) {
@@ -59,8 +68,9 @@ static plist_t scalarNode(const QVariant &value)
     case QMetaType::Int:
     case QMetaType::UInt:
     case QMetaType::LongLong:
+        return numberNode(value.toLongLong());
     case QMetaType::ULongLong:
-        return plist_new_uint(value.toULongLong()); // the library uses this for signed numbers, too
+        return plist_new_uint(value.toULongLong());
     case QMetaType::Double:
         return plist_new_real(value.toDouble());
     case QMetaType::QString:
