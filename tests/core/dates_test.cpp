@@ -184,7 +184,8 @@ TEST(Dates, Texts)
     EXPECT_TRUE(convTMLongDateTimeToString(0).isNull());
     EXPECT_EQ(convSecondsToHourTimeString(3723), "1:02:03");
 
-    // Newer versions of Qt write "3:06 PM" with a narrow space that doesn't break.
+    // Newer versions of Qt write "3:06 PM" with a narrow space that doesn't break, and Albanian in
+    // lower case.
     const auto plain = [](QString text) { return text.replace(QChar(0x202F), ' '); };
     const MacSeconds seconds = convTamblorTime2MacTime(t);
     const struct {
@@ -206,7 +207,8 @@ TEST(Dates, Texts)
         {"en_US", "Mar 4, 2026 3:06:00 PM"}};
     for (const auto &[locale, text] : withSeconds) {
         QLocale::setDefault(QLocale(locale));
-        EXPECT_EQ(plain(PMRStringMakeLongCFDateTimeString(convTMTimeToNSDate(t))), text);
+        const QString written = plain(PMRStringMakeLongCFDateTimeString(convTMTimeToNSDate(t)));
+        EXPECT_EQ(written.compare(QString(text), Qt::CaseInsensitive), 0) << written.toStdString();
     }
     EXPECT_EQ(PMRStringMakeDateTimeString(0, true, true), "-");
 }
