@@ -60,9 +60,11 @@ double Movie::frameRate() const
 {
     // Above that, the guess is just the track's clock rate.
     constexpr double highest = 1e7, highestGuessed = 999;
-    if (const double average = av_q2d(m_video.avg_frame_rate); average > 0 && average <= highest)
+    const double average = av_q2d(m_video.avg_frame_rate), guessed = av_q2d(m_video.r_frame_rate);
+    // Newer versions of the library return the clock rate as the average of DV files.
+    const bool isClock = guessed > 0 && guessed < average && average == av_q2d(av_inv_q(m_video.time_base));
+    if (average > 0 && average <= highest && !isClock)
         return average;
-    const double guessed = av_q2d(m_video.r_frame_rate);
     return guessed > 0 && guessed <= highestGuessed ? guessed : 0;
 }
 
