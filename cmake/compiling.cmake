@@ -12,6 +12,10 @@ target_include_directories(tavrolind_options INTERFACE ${CMAKE_SOURCE_DIR}/src $
 target_compile_definitions(tavrolind_options INTERFACE
   QT_NO_KEYWORDS QT_NO_FOREACH QT_DISABLE_DEPRECATED_BEFORE=0x060400
   TAVROLIND_VERSION="${PROJECT_VERSION}")
+# Newer versions of Qt would advise to use what the oldest one doesn't have.
+if(Qt6_VERSION VERSION_GREATER_EQUAL 6.5)
+  target_compile_definitions(tavrolind_options INTERFACE QT_WARN_DEPRECATED_UP_TO=0x060400)
+endif()
 # A group includes source files, and GCC would warn about their private types as if they were in a header.
 target_compile_options(tavrolind_options INTERFACE -Wall -Wextra -Wno-missing-field-initializers
   $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)

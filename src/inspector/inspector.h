@@ -17,6 +17,7 @@ class KVAudioPlayerView;
 // preferences or the color scheme change, but at most once per turn of the event loop. What people type is
 // written once, and to the items that were shown when they began.
 class VXInspector : public SectionStack, private RowOwner {
+    Q_OBJECT
 public:
     explicit VXInspector(QWidget *parent = nullptr);
     ~VXInspector() override;

@@ -276,7 +276,7 @@ TEST_F(AudioCDs, TitlesYearAndCoverComeFromTheServices)
         + "?inc=release-groups+recordings+isrcs+labels+artists HTTP"))
         << server.requests[0].data();
     EXPECT_TRUE(server.requests[1].startsWith("GET /release/01234567-89ab-cdef-0123-456789abcdef HTTP"));
-    EXPECT_TRUE(server.requests[1].contains("User-Agent: Tavrolind "));
+    EXPECT_TRUE(server.requests[1].contains("user-agent: Tavrolind "));
     EXPECT_FALSE(server.requests[2].contains("Tavrolind"));
     EXPECT_EQ(catalog->name(), QString::fromUtf8("Anna, Bert - Rock & Röll"));
     EXPECT_EQ(text(catalog, CatalogField::Year), "1999");

@@ -84,6 +84,10 @@ TEST(ZoomView, CountsThePixelsOfTheScreenItIsOn)
     struct OnAnyScreen : KVSuperQLView {
         int metric(PaintDeviceMetric metric) const override
         {
+#if QT_VERSION >= QT_VERSION_CHECK(6, 8, 0)
+            if (metric == PdmDevicePixelRatioF_EncodedA || metric == PdmDevicePixelRatioF_EncodedB)
+                return encodeMetricF(metric, ratio);
+#endif
             return metric == PdmDevicePixelRatio      ? int(ratio)
                 : metric == PdmDevicePixelRatioScaled ? int(ratio * devicePixelRatioFScale())
                                                       : KVSuperQLView::metric(metric);

@@ -5,6 +5,7 @@
 #include "support/alertanswers.h"
 #include "support/dialogs.h"
 #include "support/mediafiles.h"
+#include "support/pictures.h"
 
 #include <QFileDialog>
 #include <QLineEdit>
@@ -81,7 +82,7 @@ TEST_F(Players, SaveTheVisibleFrame)
 {
     const QString plain = madeByFfmpeg(path("plain.mp4"),
         "-f lavfi -i testsrc2=s=128x64:r=25:d=8 -f lavfi -i sine=d=8 -c:v libx264 -g 50 -c:a aac");
-    madeByFfmpeg(path("turned.mov"), "-i " + plain + " -c copy -metadata:s:v rotate=90");
+    setTags(madeByFfmpeg(path("turned.mov"), "-i " + plain + " -c copy"), {"-Rotation=90"});
     QLineEdit list(&m_view), after(&m_view);
     m_view.show();
     list.setFocus();

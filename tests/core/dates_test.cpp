@@ -184,6 +184,9 @@ TEST(Dates, Texts)
     EXPECT_TRUE(convTMLongDateTimeToString(0).isNull());
     EXPECT_EQ(convSecondsToHourTimeString(3723), "1:02:03");
 
+    // Newer versions of Qt write "3:06 PM" with a narrow space that doesn't break, and Albanian in
+    // lower case.
+    const auto plain = [](QString text) { return text.replace(QChar(0x202F), ' '); };
     const MacSeconds seconds = convTamblorTime2MacTime(t);
     const struct {
         QLocale locale;
@@ -195,8 +198,8 @@ TEST(Dates, Texts)
         {QLocale("mn_MN"), "Лх 2026 оны 3-р сарын 4 15:06", "Лх 2026 оны 3-р сарын 4", "4 гуравдугаар сар"}};
     for (const auto &c : cases) {
         QLocale::setDefault(c.locale);
-        EXPECT_EQ(PMRStringMakeDateTimeString(seconds, true, true), c.withTime);
-        EXPECT_EQ(PMRStringMakeDateTimeString(seconds, false, true), c.withoutTime);
+        EXPECT_EQ(plain(PMRStringMakeDateTimeString(seconds, true, true)), c.withTime);
+        EXPECT_EQ(plain(PMRStringMakeDateTimeString(seconds, false, true)), c.withoutTime);
         EXPECT_EQ(PMRStringMakeDateTimeString(seconds, true, false), c.brief);
     }
     const std::pair<const char *, const char *> withSeconds[] = {{"zh_TW", "2026年3月4日 下午3:06:00"},
@@ -204,7 +207,8 @@ TEST(Dates, Texts)
         {"en_US", "Mar 4, 2026 3:06:00 PM"}};
     for (const auto &[locale, text] : withSeconds) {
         QLocale::setDefault(QLocale(locale));
-        EXPECT_EQ(PMRStringMakeLongCFDateTimeString(convTMTimeToNSDate(t)), text);
+        const QString written = plain(PMRStringMakeLongCFDateTimeString(convTMTimeToNSDate(t)));
+        EXPECT_EQ(written.compare(QString(text), Qt::CaseInsensitive), 0) << written.toStdString();
     }
     EXPECT_EQ(PMRStringMakeDateTimeString(0, true, true), "-");
 }

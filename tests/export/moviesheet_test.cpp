@@ -93,8 +93,8 @@ TEST_F(MovieSheetFiles, ShowTheFramesInOrderAndReplaceNothing)
 TEST_F(MovieSheetFiles, AreUprightLikeTheVideo)
 {
     video("flat.mp4");
-    madeByFfmpeg(folder.filePath("phone.mp4"),
-        "-i " + folder.filePath("flat.mp4") + " -c copy -metadata:s:v rotate=90");
+    QFile::copy(folder.filePath("flat.mp4"), folder.filePath("phone.mp4"));
+    setTags(folder.filePath("phone.mp4"), {"-Rotation=90"});
     EXPECT_TRUE(makeMovieSheets({item("phone.mp4")}, sheets));
     const QImage sheet(folder.filePath("phone.jpg"));
     EXPECT_GT(sheet.height(), 312 * 64 / 48); // frames are taller than wide

@@ -161,6 +161,7 @@ TEST(HelperProcess, AndItsToolsRunWithoutTheNetwork)
         const auto toolEnds = [](const QString &name, const QStringList &arguments) {
             return platform::runChild(name, arguments, 60'000).exitCode;
         };
+        const QString sevenZip = platform::findProgram("7zz").isNull() ? "7z" : "7zz";
         const QStringList makeSocket{"-e", "exit(socket(S, 2, 1, 0) ? 0 : 7)"}; // AF_INET, SOCK_STREAM
         if (toolEnds("perl", makeSocket) != 0 || !platform::denyNetwork(platform::Sockets::Local))
             return 1;
@@ -168,7 +169,7 @@ TEST(HelperProcess, AndItsToolsRunWithoutTheNetwork)
             return 2;
         if (toolEnds("perl", makeSocket) != 7)
             return 3;
-        return toolEnds("exiftool", {"-ver"}) || toolEnds("gs", {"--version"}) || toolEnds("7zz", {"i"})
+        return toolEnds("exiftool", {"-ver"}) || toolEnds("gs", {"--version"}) || toolEnds(sevenZip, {"i"})
                 || toolEnds("lsar", {"-v"})
             ? 4
             : 0;

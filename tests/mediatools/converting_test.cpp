@@ -338,10 +338,9 @@ TEST_F(Converting, MatroskaVideosKeepTheirPictureInAviAndTheirLanguageInMov)
 
 TEST_F(Converting, AVideoShotUprightStaysUprightInAvi)
 {
-    const QString lying =
-        madeByFfmpeg(path("lying.mp4"), "-f lavfi -i testsrc=s=64x48:d=0.2 -c:v libx264 -pix_fmt yuv420p");
     const QString upright =
-        madeByFfmpeg(path("film.mp4"), "-i " + lying + " -c copy -metadata:s:v rotate=90");
+        madeByFfmpeg(path("film.mp4"), "-f lavfi -i testsrc=s=64x48:d=0.2 -c:v libx264 -pix_fmt yuv420p");
+    setTags(upright, {"-Rotation=90"});
     EXPECT_EQ(factsAfter(video(upright, {.fileFormatWanted = MovieConversion::Avi})), "h264,48,25/1");
 }
 

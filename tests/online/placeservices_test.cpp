@@ -95,7 +95,7 @@ TEST(PlaceServices, FindPlacesByName)
     const auto answer = answerTo<QList<FoundPlace>>(
         [](PlaceQuestion &question, const auto &answered) { question.findPlaces("Zoo & more", answered); });
     EXPECT_EQ(service.asked(), "/search?q=Zoo%20%26%20more&format=xml&addressdetails=1");
-    EXPECT_TRUE(service.requests.value(0).contains("User-Agent: Tavrolind "))
+    EXPECT_TRUE(service.requests.value(0).contains("user-agent: Tavrolind "))
         << service.requests.value(0).data();
     ASSERT_EQ(answer.found.size(), 2);
     EXPECT_EQ(answer.found[0].title(), "R&B 'Zoo', Berlin, Germany");

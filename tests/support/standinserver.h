@@ -5,6 +5,7 @@
 #include <QTcpSocket>
 #include <functional>
 #include <gtest/gtest.h>
+#include <ranges>
 
 // A web server on this computer. `answer` gets the path and query of each request, and returns a complete
 // HTTP reply. If it returns null, the server doesn't reply.
@@ -19,7 +20,7 @@ public:
                 request += socket->readAll();
                 if (!request.endsWith("\r\n\r\n"))
                     return;
-                requests.append(request);
+                requests.append(withLowerCaseNames(request));
                 const QByteArray reply = answer(request.split(' ').value(1));
                 if (reply.isNull())
                     return;
@@ -38,4 +39,16 @@ public:
     }
 
     QByteArrayList requests; // complete, with their headers
+
+private:
+    // Servers ignore the case of headers' names, and each version of Qt has its own.
+    static QByteArray withLowerCaseNames(const QByteArray &request)
+    {
+        QByteArrayList lines = request.split('\n');
+        for (QByteArray &line : lines | std::views::drop(1)) {
+            const qsizetype name = std::max(line.indexOf(':'), qsizetype(0));
+            line = line.first(name).toLower() + line.sliced(name);
+        }
+        return lines.join('\n');
+    }
 };

@@ -5,6 +5,7 @@
 // A menu for choosing the database folder for new catalogs. It lists the database itself and then all its
 // folders as an indented tree, and is kept up to date. The last choice is selected at first.
 class QSRFolderMenuController : public QComboBox {
+    Q_OBJECT
 public:
     explicit QSRFolderMenuController(QWidget *parent = nullptr);
 

@@ -11,6 +11,7 @@ QIcon iconOfVolume(const platform::Volume &volume);
 
 // A list of the mounted volumes, without those that are hidden from people. It is updated automatically.
 class CVolumeMenu : public QListWidget {
+    Q_OBJECT
 public:
     enum class Mode {
         AllVolumes,

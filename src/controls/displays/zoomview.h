@@ -11,6 +11,7 @@
 // The scale compares the file's pixels with those of the screen, even while a smaller version of the picture
 // is shown.
 class KVSuperQLView : public QWidget {
+    Q_OBJECT
 public:
     explicit KVSuperQLView(QWidget *parent = nullptr);
 

@@ -12,6 +12,7 @@ class KVPopoverNotification;
 // Qt::UTC. If the text isn't a complete date when people finish, a message says so, and the previous date
 // returns.
 class DatePickerControl : public QLineEdit {
+    Q_OBJECT
 public:
     explicit DatePickerControl(QWidget *parent = nullptr);
 

@@ -6,6 +6,7 @@
 // Five stars to click, and a dot for no stars that appears when the pointer is over the control. The arrow
 // keys, + and -, and digits work, too. Clicks next to the stars change nothing.
 class StarRatingControl : public QWidget {
+    Q_OBJECT
 public:
     explicit StarRatingControl(QWidget *parent = nullptr);
 

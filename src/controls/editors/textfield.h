@@ -7,6 +7,7 @@
 // A field for plain text that can grow and allow line breaks. Return, leaving the field, or dropping a text
 // on it ends the edit; a dropped text replaces the old one. Escape undoes the edit.
 class KVTextField : public QTextEdit {
+    Q_OBJECT
 public:
     explicit KVTextField(QWidget *parent = nullptr);
 

@@ -13,6 +13,7 @@ class QMimeData;
 // opens its menu. The same name can't be added twice, even in upper or lower case. For values that can't be
 // edited, use ValueField::setTokens().
 class VextalTokenField : public QWidget {
+    Q_OBJECT
 public:
     // Drags of these types contain a JSON array of names.
     static inline const QString keywordsType = "com.kestrovel.keywords";

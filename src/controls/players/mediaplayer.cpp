@@ -52,14 +52,18 @@ static QString volumeOption(double volume)
 
 void MediaPlayer::playFilm(const QString &path, QWidget *screen, double volume)
 {
-    QStringList options = {
-        volumeOption(volume), "--background=" + KVAppearance::singleton().windowBackgroundColor().name()};
+    QStringList options = {volumeOption(volume)};
     if (canEmbed())
         options << "--vo=gpu,xv,x11"
                 << "--wid=" + QString::number(screen->winId());
     else if (QGuiApplication::platformName() == "offscreen")
         options << "--vo=null";
     start(options, path, {});
+    // The name depends on the version of the player, which rejects the other one. As an option, that would
+    // end it.
+    const QString background = KVAppearance::singleton().windowBackgroundColor().name();
+    for (const char *property : {"background", "background-color"})
+        send({"set_property", property, background});
 }
 
 void MediaPlayer::playSong(const QString &path, double volume)

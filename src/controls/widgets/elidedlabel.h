@@ -5,6 +5,7 @@
 // A line of plain text, for example a file name. It is shortened in the middle if there isn't enough room,
 // and the tool tip shows all of it.
 class ElidedLabel : public QLabel {
+    Q_OBJECT
 public:
     explicit ElidedLabel(QWidget *parent = nullptr);
 

@@ -67,12 +67,14 @@ std::optional<ProductCode> findProductCode(const QImage &picture)
 {
     using ZXing::BarcodeFormat;
     const QImage gray = picture.convertToFormat(QImage::Format_Grayscale8);
+    if (gray.isNull())
+        return {}; // some versions of the library throw an exception
     const ZXing::ImageView view(
         gray.constBits(), gray.width(), gray.height(), ZXing::ImageFormat::Lum, int(gray.bytesPerLine()));
     const ZXing::Result found = ZXing::ReadBarcode(view,
         ZXing::DecodeHints().setFormats(
             BarcodeFormat::EAN13 | BarcodeFormat::EAN8 | BarcodeFormat::UPCA | BarcodeFormat::UPCE));
-    if (gray.isNull() || !found.isValid())
+    if (!found.isValid())
         return {};
     return ProductCode{QString::fromStdString(found.text()), bandAround(found.position()) & gray.rect()};
 }

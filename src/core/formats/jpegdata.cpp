@@ -26,8 +26,16 @@ QImage onWhite(const QImage &image)
     return result;
 }
 
-QImage inRgb(const QImage &image)
+bool hasGrayOrInkProfile(const QImage &image)
 {
+    constexpr qsizetype kindOfColors = 16; // position in an ICC profile
+    const QByteArray profile = image.colorSpace().iccProfile();
+    return !profile.isEmpty() && profile.mid(kindOfColors, 4) != "RGB ";
+}
+
+QImage inRgb(const QImage &original)
+{
+    const QImage image = hasGrayOrInkProfile(original) ? inSRgb(original) : original;
     constexpr int usualDepth = 32;
     const bool isDeep = image.depth() > usualDepth || image.format() == QImage::Format_Grayscale16;
     if (image.hasAlphaChannel())

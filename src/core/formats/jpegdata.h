@@ -23,6 +23,8 @@ QByteArray dataFromNSImageMaxBytes(const QImage &image, int longestSide, qint64 
 QImage onWhite(const QImage &image);
 QImage inRgb(const QImage &image); // for painting on any picture; keeps its color depth and transparency
 QImage inSRgb(const QImage &image);
+// Qt can't convert such a picture once its pixels have colors. Call inSRgb() before.
+bool hasGrayOrInkProfile(const QImage &image);
 // Qt copies all texts of a PNG, including its XMP, into the files that it writes. The result doesn't have
 // them. It shares the memory of `image`, which must outlive it.
 QImage withoutTexts(const QImage &image);

@@ -4,6 +4,7 @@
 #include "core/formats/since2001.h"
 #include "core/values/dates.h"
 
+#include <cstdlib>
 #include <memory>
 #include <plist/plist.h>
 
@@ -50,6 +51,15 @@ static plist_t dateNode(const QDateTime &civil)
     return plist_new_date(qint32(unixTimeFromCivil(civil) - unixTimeOf2001), 0);
 }
 
+static plist_t numberNode(qint64 number)
+{
+#ifdef PLIST_UINT // a macro since version 2.3 of the library, which distinguishes signed numbers
+    return plist_new_int(number);
+#else
+    return plist_new_uint(quint64(number));
+#endif
+}
+
 static plist_t scalarNode(const QVariant &value)
 {
     switch (value.typeId()) {
@@ -58,8 +68,9 @@ static plist_t scalarNode(const QVariant &value)
     case QMetaType::Int:
     case QMetaType::UInt:
     case QMetaType::LongLong:
+        return numberNode(value.toLongLong());
     case QMetaType::ULongLong:
-        return plist_new_uint(value.toULongLong()); // the library uses this for signed numbers, too
+        return plist_new_uint(value.toULongLong());
     case QMetaType::Double:
         return plist_new_real(value.toDouble());
     case QMetaType::QString:
@@ -97,6 +108,6 @@ QByteArray writePropertyList(const QVariant &value, bool binary)
     uint32_t size = 0;
     (binary ? plist_to_bin : plist_to_xml)(node.get(), &bytes, &size);
     const QByteArray result(bytes, size);
-    (binary ? plist_to_bin_free : plist_to_xml_free)(bytes);
+    std::free(bytes); // the library's own function has another name in each version, and does the same
     return result;
 }

@@ -55,8 +55,9 @@ int beginEntry(ZipHandle archive, const Entry &entry)
     static constexpr uLong namesAreUtf8 = 1 << 11;
     const KVDateTimeRec date = KVSecondsToDate(feGetFileModificationDate(entry.path));
     zip_fileinfo info = {};
-    info.tmz_date = {uInt(date.second), uInt(date.minute), uInt(date.hour), uInt(date.day),
-        uInt(date.month - 1), uInt(date.year)};
+    using Part = decltype(info.tmz_date.tm_sec); // unsigned only in some versions of the library
+    info.tmz_date = {Part(date.second), Part(date.minute), Part(date.hour), Part(date.day),
+        Part(date.month - 1), Part(date.year)};
     const bool isLarge = feGetFileSize(entry.path) >= largestOldEntry;
     return zipOpenNewFileInZip4_64(archive, entry.name.toUtf8().constData(), &info, nullptr, 0, nullptr, 0,
         nullptr, Z_DEFLATED, Z_DEFAULT_COMPRESSION, 0, -MAX_WBITS, DEF_MEM_LEVEL, Z_DEFAULT_STRATEGY, nullptr,

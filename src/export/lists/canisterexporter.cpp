@@ -91,7 +91,8 @@ Result TavCanisterExporter::exportEntireFolder(quint32 catalog, const Place &top
         QDateTime created, modified;
     };
     constexpr quint64 betweenReports = 256;
-    const CatalogSnapshot &snapshot = ItemReader(catalog, 0).snapshot();
+    const ItemReader root(catalog, 0);
+    const CatalogSnapshot &snapshot = root.snapshot();
     if (snapshot.result()) {
         m_failedPath = top.path;
         return snapshot.result();

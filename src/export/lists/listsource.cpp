@@ -48,7 +48,8 @@ bool ListMembers::forEach(ListOutcome &outcome, const std::function<bool(VextalI
 
 const CatalogSnapshot *catalogForList(quint32 catalog, ListOutcome &outcome)
 {
-    const CatalogSnapshot &snapshot = ItemReader(catalog, 0).snapshot();
+    const ItemReader root(catalog, 0);
+    const CatalogSnapshot &snapshot = root.snapshot();
     if (snapshot.result() == Result::Ok)
         return &snapshot;
     const QString name = dbGetCatalogString(catalog, CatalogString::Name);

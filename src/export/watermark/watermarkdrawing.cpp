@@ -95,8 +95,8 @@ QImage withWatermark(const QImage &picture, const QVariantMap &preset, const QIm
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     const QString text = preset.value(WatermarkKey::Text).toString();
     if (!text.isEmpty())
-        drawText(painter, text, preset, picture);
+        drawText(painter, text, preset, result);
     if (!mark.isNull())
-        drawMark(painter, mark, preset, picture);
+        drawMark(painter, mark, preset, result);
     return result;
 }

@@ -12,8 +12,11 @@ std::optional<int> ArchiveTool::run(const std::function<bool(QByteArrayView)> &t
     if (path.isNull())
         return {};
     const QStringList zone = livesInUtc ? QStringList{"TZ=UTC0"} : QStringList();
+    // With the settings of newer systems, lsar starts a program that writes to /tmp, which Glintwick may not,
+    // and crashes.
+    const QStringList environment{"LC_ALL=C.UTF-8", "GNUSTEP_CONFIG_FILE=/nonexistent"};
     const auto child = Child::start(platform::findProgram("env"),
-        zone + QStringList{"LC_ALL=C.UTF-8", path} + arguments, Child::Output | Child::NoErrors, folder);
+        zone + environment + QStringList{path} + arguments, Child::Output | Child::NoErrors, folder);
     if (!child)
         return {};
     QByteArray output(256 << 10, Qt::Uninitialized);

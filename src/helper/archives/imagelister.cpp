@@ -7,6 +7,7 @@
 #include "helper/archives/inputfile.h"
 #include "helper/archives/rawimage.h"
 #include "helper/archives/sparseimage.h"
+#include "platform/childprocess.h"
 
 #include <QTemporaryFile>
 #include <filesystem>
@@ -40,7 +41,8 @@ const ImageFileSystem *imageFileSystem(const QByteArray &type)
 
 ArchiveTool sevenZip(const QStringList &arguments, const QString &image)
 {
-    return {"7zz", "7zip", arguments + QStringList{"-spd", "-y", "--", image}};
+    const bool hasOldName = !platform::findProgram("7zz").isNull(); // as in Debian 12
+    return {hasOldName ? "7zz" : "7z", "7zip", arguments + QStringList{"-spd", "-y", "--", image}};
 }
 
 // Parses the output of "7zz l -slt". It has a paragraph of "Key = value" lines for each layer that 7zz has

@@ -35,7 +35,8 @@ public:
     {
         const AvFrame frame = previewFrame();
         const auto hasNoLayout = [&] { return sound && sound->ch_layout.order == AV_CHANNEL_ORDER_UNSPEC; };
-        if (hasNoLayout())
+        constexpr int mostUsualSpeakers = 8; // more channels without a layout are a field recorder's tracks
+        if (hasNoLayout() && sound->ch_layout.nb_channels <= mostUsualSpeakers)
             av_channel_layout_default(&sound->ch_layout, sound->ch_layout.nb_channels);
         if (hasNoLayout() && !swr_is_initialized(m_context.get()))
             mixEqually(*sound, *frame);
@@ -108,7 +109,7 @@ public:
     }
 
 private:
-    static int write(void *file, uint8_t *bytes, int size)
+    static int write(void *file, auto *bytes, int size) // constant bytes in newer versions of the library
     {
         return int(static_cast<QBuffer *>(file)->write(reinterpret_cast<const char *>(bytes), size));
     }

@@ -3,6 +3,7 @@
 #include "core/base/bytes.h"
 #include "core/base/runloop.h"
 #include "core/files/temporaryfolder.h"
+#include "core/formats/jpegdata.h"
 #include "metadata/client/helperclient.h"
 
 #include <QColorSpace>
@@ -127,10 +128,11 @@ QSize HelperPicture::decodeWithin(quint32 parameter)
 QByteArray HelperPicture::encode() const
 {
     const bool hasAlpha = image.hasAlphaChannel();
-    const QImage pixels = image.convertToFormat(hasAlpha ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    const QImage colored = hasGrayOrInkProfile(image) ? inSRgb(image) : image;
+    const QImage pixels = colored.convertToFormat(hasAlpha ? QImage::Format_ARGB32 : QImage::Format_RGB32);
     if (pixels.isNull())
         return {};
-    QByteArray profile = image.colorSpace().iccProfile();
+    QByteArray profile = colored.colorSpace().iccProfile();
     if (profile.size() > largestProfile)
         profile.clear();
     ByteWriter head;

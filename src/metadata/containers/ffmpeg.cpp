@@ -30,6 +30,20 @@ void tellColors(SwsContext &scaler, const AVFrame &frame)
 }
 }
 
+QByteArrayView sideDataOf(const AVStream &track, AVPacketSideDataType kind)
+{
+#if LIBAVCODEC_VERSION_INT >= AV_VERSION_INT(60, 31, 100)
+    const AVCodecParameters &codec = *track.codecpar;
+    const AVPacketSideData *data =
+        av_packet_side_data_get(codec.coded_side_data, codec.nb_coded_side_data, kind);
+    return data ? QByteArrayView(data->data, qsizetype(data->size)) : QByteArrayView();
+#else
+    size_t size = 0;
+    const uint8_t *data = av_stream_get_side_data(&track, kind, &size);
+    return data ? QByteArrayView(data, qsizetype(size)) : QByteArrayView();
+#endif
+}
+
 AvFrame decodedPicture(AVCodecID format, QByteArrayView head, QIODevice &rest)
 {
     const qint64 size = head.size() + rest.bytesAvailable();

@@ -26,6 +26,9 @@ using AvPacket = std::unique_ptr<AVPacket, AvRelease<av_packet_free>>;
 inline constexpr int64_t mostFramePixels = 512 << 20;
 inline constexpr int64_t mostPacketBytes = std::numeric_limits<int>::max() - AV_INPUT_BUFFER_PADDING_SIZE;
 
+// What the file says about a track beyond its format, such as how to turn the picture.
+QByteArrayView sideDataOf(const AVStream &track, AVPacketSideDataType kind);
+
 // Decodes a picture whose format has no container, from `head` and everything that remains in `rest`. Null if
 // the picture is damaged.
 AvFrame decodedPicture(AVCodecID format, QByteArrayView head, QIODevice &rest);

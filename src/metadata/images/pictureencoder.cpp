@@ -9,9 +9,7 @@
 // Pictures without a profile are treated as sRGB, as all programs do.
 static QImage inColorSpace(const QImage &picture, QColorSpace wanted)
 {
-    constexpr qsizetype kindOfColors = 16; // position in an ICC profile
-    const bool isGray = picture.colorSpace().iccProfile().mid(kindOfColors, 4) == "GRAY";
-    if (!wanted.isValid() && isGray)
+    if (!wanted.isValid() && hasGrayOrInkProfile(picture))
         wanted = QColorSpace::SRgb; // some formats don't allow a gray profile
     if (!wanted.isValid())
         return picture;

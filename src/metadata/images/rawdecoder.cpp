@@ -189,7 +189,7 @@ DecoderRef openRaw(const ImageFile &file)
             const_cast<char *>(file.bytes.constData()), size_t(file.bytes.size()));
     else
         source =
-            std::make_unique<FiniteSource<LibRaw_file_datastream>>(fileSystemPath(file.path).constData());
+            std::make_unique<FiniteSource<LibRaw_bigfile_datastream>>(fileSystemPath(file.path).constData());
     auto raw = std::make_unique<LibRaw>();
     raw->set_dataerror_handler(nullptr, nullptr); // it would print to the main program's error output
     if (raw->open_datastream(source.get()) != LIBRAW_SUCCESS)

@@ -12,11 +12,10 @@ constexpr int longestShownSide = 65535;
 QTransform turnOf(const AVStream &video)
 {
     qint32 matrix[9];
-    size_t size = 0;
-    const uint8_t *data = av_stream_get_side_data(&video, AV_PKT_DATA_DISPLAYMATRIX, &size);
-    if (!data || size < sizeof matrix)
+    const QByteArrayView data = sideDataOf(video, AV_PKT_DATA_DISPLAYMATRIX);
+    if (size_t(data.size()) < sizeof matrix)
         return {};
-    std::memcpy(matrix, data, sizeof matrix);
+    std::memcpy(matrix, data.data(), sizeof matrix);
     const auto sign = [&](int index) { return matrix[index] < 0 ? -1.0 : 1.0; };
     const bool liesOnItsSide = std::abs(double(matrix[1])) > std::abs(double(matrix[0]));
     return liesOnItsSide ? QTransform(0, sign(1), sign(3), 0, 0, 0)
@@ -61,9 +60,11 @@ double Movie::frameRate() const
 {
     // Above that, the guess is just the track's clock rate.
     constexpr double highest = 1e7, highestGuessed = 999;
-    if (const double average = av_q2d(m_video.avg_frame_rate); average > 0 && average <= highest)
+    const double average = av_q2d(m_video.avg_frame_rate), guessed = av_q2d(m_video.r_frame_rate);
+    // Newer versions of the library return the clock rate as the average of DV files.
+    const bool isClock = guessed > 0 && guessed < average && average == av_q2d(av_inv_q(m_video.time_base));
+    if (average > 0 && average <= highest && !isClock)
         return average;
-    const double guessed = av_q2d(m_video.r_frame_rate);
     return guessed > 0 && guessed <= highestGuessed ? guessed : 0;
 }
 

@@ -12,9 +12,6 @@
 #include <map>
 #include <ranges>
 
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
-
 struct KeptMetadata::Data {
     Exiv2::ExifData exif;
     Exiv2::IptcData iptc;
@@ -138,7 +135,7 @@ Exiv2::IptcData inUtf8(const Exiv2::IptcData &data)
 int orientationIn(const Exiv2::ExifData &exif)
 {
     const auto tag = exif.findKey(Exiv2::ExifKey("Exif.Image.Orientation"));
-    return tag == exif.end() || tag->count() == 0 ? 1 : int(tag->toLong());
+    return tag == exif.end() || tag->count() == 0 ? 1 : int(integerIn(tag->value()));
 }
 
 // A sidecar can correct the camera's position, or hide it with an empty one.
@@ -165,7 +162,7 @@ KeptMetadata::KeptMetadata(const QString &path, const PictureOrder &order)
 {
     if (!order.keepsExif && !order.keepsIptc)
         return;
-    if (const Exiv2::Image::AutoPtr file = openWithExiv(path); file.get()) {
+    if (const auto file = openWithExiv(path)) {
         m_data->formerOrientation = orientationIn(file->exifData());
         if (order.keepsExif)
             m_data->exif = file->exifData();
@@ -236,11 +233,13 @@ QByteArray KeptMetadata::into(const QByteArray &file) const
         image->setXmpData(xmp);
         image->writeMetadata();
         Exiv2::BasicIo &io = image->io();
-        const Exiv2::DataBuf result = (io.open(), io.seek(0, Exiv2::BasicIo::beg), io.read(long(io.size())));
-        return QByteArray(reinterpret_cast<const char *>(result.pData_), result.size_);
-    } catch (const Exiv2::AnyError &error) {
+        QByteArray result(qsizetype(io.size()), '\0');
+        io.open();
+        io.seek(0, Exiv2::BasicIo::beg);
+        io.read(reinterpret_cast<Exiv2::byte *>(result.data()), result.size());
+        return result;
+    } catch (const std::exception &error) {
         TavLog(QString("The metadata doesn't fit into an exported picture: %1").arg(error.what()));
         return {};
     }
 }
-#pragma GCC diagnostic pop

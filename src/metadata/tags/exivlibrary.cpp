@@ -20,7 +20,9 @@ static void prepareExivLibrary()
     static std::once_flag once;
     std::call_once(once, [] {
         Exiv2::LogMsg::setLevel(Exiv2::LogMsg::mute);
-        Exiv2::enableBMFF(true);
+#if !EXIV2_TEST_VERSION(0, 28, 0)
+        Exiv2::enableBMFF(true); // newer versions always read HEIC files
+#endif
         Exiv2::XmpParser::initialize(lockSchemas, &schemas);
     });
 }
@@ -34,11 +36,10 @@ static bool isHeifWithExif(const QString &path)
     return head.mid(4, 4) == "ftyp" && head.contains("Exif");
 }
 
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
 // The library also opens videos and WAV files (as videos), but damaged ones crash it.
-static Exiv2::Image::AutoPtr unlessFilm(Exiv2::Image::AutoPtr photo)
+static ExivImage unlessFilm(Exiv2::Image *opened)
 {
+    ExivImage photo(opened);
     if (photo->mimeType().starts_with("video/"))
         photo.reset();
     return photo;
@@ -67,21 +68,21 @@ static void takeCameraClock(Exiv2::Image &photo, const QString &path)
         photo.exifData()["Exif.Photo.DateTimeOriginal"] = date.toStdString();
 }
 
-Exiv2::Image::AutoPtr openWithExiv(const QString &path)
+ExivImage openWithExiv(const QString &path)
 {
     prepareExivLibrary();
-    Exiv2::Image::AutoPtr photo;
+    ExivImage photo;
     bool isRejected = true; // the library rejects a HEIC file if its color profile has an odd length
     try {
-        photo = unlessFilm(Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false));
-        if (photo.get()) {
+        photo = unlessFilm(Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false).release());
+        if (photo) {
             readAll(*photo);
             takeCameraClock(*photo, path);
         }
         isRejected = false;
     } catch (...) {
     }
-    if (!photo.get() || !photo->exifData().empty() || !(isRejected || isHeifWithExif(path)))
+    if (!photo || !photo->exifData().empty() || !(isRejected || isHeifWithExif(path)))
         return photo;
     const QByteArray exif = ExifTool::singleton().value(path, "EXIF");
     try {
@@ -92,17 +93,16 @@ Exiv2::Image::AutoPtr openWithExiv(const QString &path)
     return photo;
 }
 
-Exiv2::Image::AutoPtr openWithExiv(const QByteArray &file)
+ExivImage openWithExiv(const QByteArray &file)
 {
     prepareExivLibrary();
-    Exiv2::Image::AutoPtr photo;
+    ExivImage photo;
     try {
         const auto *bytes = reinterpret_cast<const Exiv2::byte *>(file.constData());
-        photo = unlessFilm(Exiv2::ImageFactory::open(bytes, long(file.size())));
-        if (photo.get())
+        photo = unlessFilm(Exiv2::ImageFactory::open(bytes, size_t(file.size())).release());
+        if (photo)
             readAll(*photo);
     } catch (...) {
     }
     return photo;
 }
-#pragma GCC diagnostic pop

@@ -4,13 +4,9 @@
 #include "core/text/strings.h"
 #include "metadata/tags/exivlibrary.h"
 
-// The library's types also use deprecated features of C++.
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
-
 namespace {
 constexpr long longestValue = 64 << 10; // in bytes; anything longer is neither a text nor a number
-constexpr long mostNumbers = 16;
+constexpr qsizetype mostNumbers = 16;
 
 QByteArray bytesOf(const Exiv2::Value &value)
 {
@@ -34,7 +30,7 @@ QVariant numberAt(const Exiv2::Value &value, long index)
     case Exiv2::tiffDouble:
         return double(value.toFloat(index));
     default:
-        return qlonglong(value.toLong(index));
+        return integerIn(value, index);
     }
 }
 
@@ -49,7 +45,7 @@ QVariant valueOf(const Exiv2::Value &value)
     if (value.count() == 1)
         return numberAt(value, 0);
     QVariantList list;
-    for (long i = 0; i < std::min(value.count(), mostNumbers); ++i)
+    for (long i = 0; i < std::min(qsizetype(value.count()), mostNumbers); ++i)
         list.append(numberAt(value, i));
     return list;
 }
@@ -70,8 +66,7 @@ void takeExif(const Exiv2::ExifData &data, PhotoTags &tags)
         else if (group.rfind("Nikon", 0) == 0 || group.rfind("Canon", 0) == 0)
             tags.maker.insert(QString::fromStdString(group + '.') + name, valueOf(tag.value()));
     }
-    const Exiv2::DataBuf jpeg = Exiv2::ExifThumbC(data).copy();
-    tags.thumbnail = QByteArray(reinterpret_cast<const char *>(jpeg.pData_), jpeg.size_);
+    tags.thumbnail = bytesIn(Exiv2::ExifThumbC(data).copy());
 }
 
 // Older cameras store the ISO speed only in the maker's notes.
@@ -113,24 +108,20 @@ PhotoTags read(const Open &open)
 {
     PhotoTags tags;
     tryTo([&] {
-        const Exiv2::Image::AutoPtr image = open();
-        if (!image.get())
+        const auto image = open();
+        if (!image)
             return;
         tryTo([&] { takeExif(image->exifData(), tags); });
         tryTo([&] { takeSpeedFromNotes(image->exifData(), tags); });
         tryTo([&] { takeIptc(image->iptcData(), tags); });
         tags.xmpPacket = QByteArray::fromStdString(image->xmpPacket());
         tags.size = QSize(image->pixelWidth(), image->pixelHeight());
-        if (image->iccProfileDefined()) {
-            const Exiv2::DataBuf *profile = image->iccProfile();
-            tags.iccProfile = QByteArray(reinterpret_cast<const char *>(profile->pData_), profile->size_);
-        }
+        if (image->iccProfileDefined())
+            tags.iccProfile = bytesIn(image->iccProfile());
     });
     return tags;
 }
 }
-
-#pragma GCC diagnostic pop
 
 int PhotoTags::orientation() const
 {

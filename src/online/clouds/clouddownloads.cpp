@@ -96,7 +96,8 @@ void Download::countFiles()
         const auto count = [&](quint32 id) {
             if (m_arrived.contains({chosen.catalog.catalog()->id(), id}))
                 return;
-            const ItemRecord &record = ItemReader(chosen.catalog, id).record();
+            const ItemReader item(chosen.catalog, id);
+            const ItemRecord &record = item.record();
             m_total += record.isFolder() ? 0 : record.size();
             m_filesLeft += !record.isFolder();
         };

@@ -63,7 +63,7 @@ TEST(MapTiles, AreRequestedOnceAndOnlyIfVisibleAndAreKeptWhenTheServiceIsDown)
             (QByteArrayList{"/10/557/354.png", "/10/557/355.png", "/10/558/354.png", "/10/558/355.png",
                 "/10/559/354.png", "/10/559/355.png"}));
         for (const QByteArray &request : server.requests)
-            EXPECT_TRUE(request.contains("User-Agent: Tavrolind ") && request.contains(" Linux ("));
+            EXPECT_TRUE(request.contains("user-agent: Tavrolind ") && request.contains(" Linux ("));
         EXPECT_TRUE(map.findChild<QLabel *>()->text().contains("OpenStreetMap"));
     }
     // The tiles on the disk have expired, but the server no longer answers.
@@ -89,7 +89,7 @@ TEST(MapTiles, WaitUntilPeopleHaveAnsweredADialog)
 TEST(MapTiles, ThatHaveExpiredAreRequestedByTheirETag)
 {
     StandInServer server([&](const QByteArray &) {
-        return server.requests.last().contains("If-None-Match: \"a\"")
+        return server.requests.last().contains("if-none-match: \"a\"")
             ? QByteArray(
                 "HTTP/1.1 304 Not Modified\r\nConnection: close\r\nCache-Control: max-age=1000\r\n\r\n")
             : tileReply("Cache-Control: max-age=0\r\nETag: \"a\"\r\n");

@@ -62,7 +62,7 @@ TEST(WebRequest, SendsTheNameOfTheProgramAndAContactAddress)
     answerTo({QUrl(server.address())});
     Prefs::webContactAddress.reset();
     ASSERT_EQ(server.requests.size(), 2);
-    const QByteArray name = "User-Agent: Tavrolind " TAVROLIND_VERSION " Linux (https://";
+    const QByteArray name = "user-agent: Tavrolind " TAVROLIND_VERSION " Linux (https://";
     EXPECT_TRUE(server.requests[0].contains(name + "tavrolind.example/)\r\n")) << server.requests[0].data();
     EXPECT_TRUE(server.requests[1].contains(name + "people.example)\r\n")) << server.requests[1].data();
 }

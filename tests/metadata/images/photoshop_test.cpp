@@ -133,7 +133,7 @@ TEST(PhotoshopDocuments, HaveThePrintedColorsOfTheirInks)
             .isPacked = isPacked,
             .resources = press});
         ASSERT_EQ(picture.size(), QSize(200, 150));
-        const QColor blue = picture.pixelColor(0, 149), white = picture.pixelColor(1, 0);
+        const QColor blue = picture.pixelColor(0, 149);
         EXPECT_NEAR(blue.red(), 46, 15) << "cyan and magenta make a dark blue";
         EXPECT_NEAR(blue.green(), 49, 15);
         EXPECT_NEAR(blue.blue(), 146, 15);

@@ -121,8 +121,8 @@ TEST_F(Videos, HaveTheirTracksAndChapters)
 
 TEST_F(Videos, ReturnTheirColorsOnRequest)
 {
-    const QString file =
-        video("a.mp4", quarters() + "-c:v libx264 -color_primaries bt709 -color_trc bt709 -colorspace bt709");
+    const QString file = video("a.mp4",
+        quarters() + "-c:v libx264 -vf setparams=color_primaries=bt709:color_trc=bt709:colorspace=bt709");
     EXPECT_EQ(ReadVideo(file).iptc.iccProfile, "");
     prefer("readVideoProfileNames", 1);
     EXPECT_EQ(ReadVideo(file).iptc.iccProfile, "BT.709 (1-1-1)");

@@ -8,7 +8,8 @@ TEST_F(Videos, StillsAreUprightAndHaveTheShapeOfTheVideo)
 {
     const QString plain = video("plain.mp4", quarters(128, 64) + "-c:v mpeg4");
     for (const char *angle : {"90", "180", "270"}) {
-        const QString turned = video("turned.mp4", "-i " + plain + " -c copy -metadata:s:v rotate=" + angle);
+        const QString turned = video("turned.mp4", "-i " + plain + " -c copy");
+        setTags(turned, {QString("-Rotation=") + angle});
         const QImage theirs(video("frame.png", "-i " + turned + " -frames:v 1"));
         const ReadVideo read(turned);
         EXPECT_NE(quarterColors(theirs), "rgbw");

@@ -1,10 +1,13 @@
 #include "metadata/pictures/pictureexport.h"
 
+#include "core/formats/jpegdata.h"
+#include "metadata/client/helperpicture.h"
 #include "metadata/pictures/turnedareas.h"
 #include "support/pictures.h"
 
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
+#include <lcms2.h>
 
 namespace {
 // The tags that exiftool finds in exported bytes, with a line for each, such as "EXIF:Make: Canon".
@@ -140,6 +143,20 @@ TEST(ExportedPictures, LoseOnlyATextThatIsTooLong)
     }
 }
 
+// For gray pictures; their values aren't adjusted to the eye, as they are in most other profiles.
+static QByteArray profileForAmountsOfLight()
+{
+    cmsToneCurve *const curve = cmsBuildGamma(nullptr, 1);
+    const cmsHPROFILE profile = cmsCreateGrayProfile(cmsD50_xyY(), curve);
+    cmsUInt32Number size = 0;
+    EXPECT_TRUE(cmsSaveProfileToMem(profile, nullptr, &size));
+    QByteArray bytes(size, '\0');
+    EXPECT_TRUE(cmsSaveProfileToMem(profile, bytes.data(), &size));
+    cmsCloseProfile(profile);
+    cmsFreeToneCurve(curve);
+    return bytes;
+}
+
 TEST(ExportedPictures, HaveTheChosenColorsAndWatermarks)
 {
     const QTemporaryDir folder;
@@ -180,15 +197,19 @@ TEST(ExportedPictures, HaveTheChosenColorsAndWatermarks)
     EXPECT_EQ(transparent.pixelColor(0, 0).alpha(), 0);
     EXPECT_EQ(transparent.pixelColor(1, 0), QColor(Qt::blue));
 
-    // A profile for gray pictures, which a color picture must not have.
+    // A color picture must not have a profile for gray ones, but look the same.
+    constexpr int stored = 64, shown = 137;
     QImage gray(40, 20, QImage::Format_Grayscale8);
-    gray.fill(128);
-    QByteArray profile = QColorSpace(QColorSpace::SRgb).iccProfile();
-    gray.setColorSpace(QColorSpace::fromIccProfile(profile.replace(16, 4, "GRAY")));
+    gray.fill(stored);
+    gray.setColorSpace(QColorSpace::fromIccProfile(profileForAmountsOfLight()));
     writeFile(folder.filePath("gray.png"), savedAs(gray, "png"));
+    const QImage loaded = loadImageFromURL(folder.filePath("gray.png"), 40).image;
+    EXPECT_NEAR(inSRgb(loaded).pixelColor(5, 5).red(), shown, 1);
     for (const PictureFormat format : {PictureFormat::Jpeg, PictureFormat::Png}) {
-        const QByteArray file = imageDataFromFile(folder.filePath("gray.png"), {.format = format});
-        EXPECT_FALSE(QImage::fromData(file).colorSpace().iccProfile().contains("GRAY"));
+        const QImage picture =
+            QImage::fromData(imageDataFromFile(folder.filePath("gray.png"), {.format = format}));
+        EXPECT_FALSE(picture.colorSpace().iccProfile().contains("GRAY"));
+        EXPECT_NEAR(picture.pixelColor(5, 5).red(), shown, 1);
     }
 
     writeFile(folder.filePath("damaged.jpg"), "no picture");
