@@ -27,8 +27,8 @@ Result caPBCatalog(catSettingsBlock &request);
 Result doCatalog(const QString &path, quint32 targetFolder, bool eject = false, quint16 label = 0,
     const QString &comment = {}, const QString &location = {}, const WaitingPeople &people = {});
 
-// For windows, at Notify::CatalogUpdated. False if another computer has made the update, or if people have gone
-// on to other items since they started it. Then a window stays in the folder that people see.
+// For windows, at Notify::CatalogUpdated. False if another computer has made the update, or if people have
+// gone on to other items since they started it. Then a window stays in the folder that people see.
 bool isUpdateAwaited(quint32 catalog);
 
 // Updates a catalog from its volume or folder. Only reads what has changed. Returns one of Result::Update...,

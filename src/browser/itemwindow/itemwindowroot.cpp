@@ -206,9 +206,9 @@ void ItemWindowController::catalogFileReturned(const pmrToken & /*catalog*/)
 
 static bool isAlbumWithFilesOf(quint32 catalog, VextalItem &root)
 {
-    return root.isAlbum()
-        && std::ranges::any_of(
-            root.subNodes(), [catalog](const ItemRef &file) { return file->catalogID() == catalog; });
+    return root.isAlbum() && std::ranges::any_of(root.subNodes(), [catalog](const ItemRef &file) {
+        return file->catalogID() == catalog;
+    });
 }
 
 void ItemWindowController::catalogWasUpdated(const pmrToken &catalog)

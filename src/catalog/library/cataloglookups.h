@@ -15,8 +15,9 @@ quint32 dbGetCatalogIDFromName(const QString &name); // ignores case
 // Ignores case; null if there is none.
 QString dbPathForCatalogFileName(const QString &fileName, quint32 *folder);
 QString dbGetCatalogUUID(quint32 id); // creates one if necessary; null if the catalog can't store it
-// If the database has several versions of the catalog, the name of this one's file without its suffix; otherwise
-// null. People keep backups there, and if two computers change a catalog at once, a sync program keeps both.
+// If the database has several versions of the catalog, the name of this one's file without its suffix;
+// otherwise null. People keep backups there, and if two computers change a catalog at once, a sync program
+// keeps both.
 QString fileNameOfVersion(quint32 id);
 quint32 dbGetCatIDFromUUID(const QString &uuid);
 quint32 dbGetCatalogForCloudID(const QString &cloudID, quint32 field); // 0 if there is none

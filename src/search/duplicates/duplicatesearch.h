@@ -53,8 +53,8 @@ public:
     // After run(): whether items lacked the value to compare, such as a checksum.
     enum class KeysMissed { None, Some, All };
     KeysMissed keysMissed() const { return m_keysMissed; }
-    // After run(), if it looked for items without duplicates: catalogs whose folder is gone from its disk. They
-    // were left out, because nobody has their files anymore.
+    // After run(), if it looked for items without duplicates: catalogs whose folder is gone from its disk.
+    // They were left out, because nobody has their files anymore.
     const QStringList &goneCatalogs() const { return m_goneCatalogs; }
     DuplicateGroups takeGroups() { return std::move(m_groups); } // after run()
 
