@@ -972,13 +972,14 @@ TEST_F(Editing, PeopleAreToldHowManyOfSeveralItemsAreOffline)
     type(Tag::City, "Oslo");
     EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::City), "Oslo");
     EXPECT_EQ(away->iptcStringForType(IptcText::City), "");
-    EXPECT_TRUE(isTold("One item was not changed because it is offline.")) << "a list can't have a city";
+    EXPECT_TRUE(isTold("One item was not changed because it is offline.\nb.jpg"))
+        << "a list can't have a city";
     inspector.newSelection({away, itemAt(card, "c.jpg"), disk.at("a.jpg")});
     settle();
     field<VextalTokenField>(Tag::Keywords)->setTokens({"sea"});
     field<VextalTokenField>(Tag::Keywords)->tagsDidChange();
     settle();
-    EXPECT_TRUE(isTold("2 items were not changed because they are offline."));
+    EXPECT_TRUE(isTold("2 items were not changed because they are offline.\nb.jpg\nc.jpg"));
     EXPECT_TRUE(alerts.shown.isEmpty());
 
     // If the others can't hold the text, it would be lost.

@@ -27,6 +27,7 @@
 #include "online/places/placesengine.h"
 
 #include <QApplication>
+#include <set>
 
 using Tag = VXInspectorFieldTag;
 
@@ -306,9 +307,23 @@ static bool writeToOne(VextalItem &item, const ItemChange &change)
     return !result;
 }
 
-static void tellOffline(qsizetype count, const ItemChange &change, bool wereOthersChanged)
+static ItemList without(ItemList items, const ItemList &others)
 {
-    const QString notice = CountedText{Text::OneItemIsOffline, Text::ItemsAreOffline}(count);
+    const std::set<ItemRef> left(others.begin(), others.end());
+    items.removeIf([&](const ItemRef &item) { return left.contains(item); });
+    return items;
+}
+
+static void tellOffline(const ItemList &offline, const ItemChange &change, bool wereOthersChanged)
+{
+    constexpr qsizetype mostNamed = 5;
+    QStringList names;
+    for (const ItemRef &item : offline.first(std::min(offline.size(), mostNamed)))
+        names << item->name();
+    if (offline.size() > mostNamed)
+        names << QChar(0x2026);
+    const QString notice =
+        CountedText{Text::OneItemIsOffline, Text::ItemsAreOffline}(offline.size()) + '\n' + names.join('\n');
     TavForceLog(formatText("could not %@: %@", {Text::ToWriteMetadata(), notice}));
     if (!wereOthersChanged) // a notice would be covered by the message about them
         return tellUnsavedText(Text::ToWriteMetadata, Result::MediumMissing, notice, typedTextIn(change));
@@ -335,8 +350,8 @@ bool writeChange(const ItemList &items, const ItemChange &change)
         changeItems(online.isEmpty() ? files : online, job, [&](const VextalItem &) { return change; });
     if (online.isEmpty())
         online = isDone ? files : onlineAmong(files);
-    if (const qsizetype offline = files.size() - online.size(); offline > 0)
-        tellOffline(offline, change, isDone);
+    if (files.size() > online.size())
+        tellOffline(without(files, online), change, isDone);
     else if (isDone)
         showNotice(Text::ChangesWereSaved());
     return isDone;
