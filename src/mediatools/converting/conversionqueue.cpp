@@ -112,7 +112,8 @@ QStringList sourcesIn(const QStringList &arguments)
 // True if ffmpeg reports trouble with reading one of its sources.
 bool hasComplaint(const QByteArray &said, const QStringList &sources)
 {
-    return said.contains("Error during demuxing: ") // since ffmpeg 6.1
+    // ffmpeg 6.1 and newer don't write the path in all of these messages.
+    return said.contains("Error during demuxing: ") || said.contains("corrupt input packet")
         || std::ranges::any_of(
             sources, [&](const QString &path) { return said.contains(path.toUtf8() + ": "); });
 }
@@ -196,7 +197,8 @@ QString whyNotConverted(const Conversion &file, int status, const QByteArray &sa
         {source + "input/output error", Text::FileIsNotReadable()},
         {source + "invalid argument", Text::FileIsNotReadable()},
     };
-    const QByteArray lower = said.toLower();
+    // Newer versions of ffmpeg don't write the path there.
+    const QByteArray lower = said.toLower().replace("error opening input: ", source);
     for (const auto &[words, reason] : known) {
         if (lower.contains(words))
             return reason;
