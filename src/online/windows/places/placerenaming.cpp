@@ -118,7 +118,6 @@ void bulkRenamePlace(const NamedPlace &renamed, const QString &to, ChangeWhere w
     const qsizetype away = where == ChangeWhere::CatalogOnly
         ? 0
         : items->removeIf([](const ItemRef &item) { return !item->isOnlineNow(); });
-    const OnlyKnownFiles unchanged; // another program may have corrected the place
     const bool isDone = items->isEmpty()
         || changeItems(*items, {Text::RenamingPlaces, Text::ToRenamePlace, where}, [&](const VextalItem &) {
                ItemChange change;
