@@ -4,6 +4,7 @@
 #include "platform/files.h"
 
 #include <QScopeGuard>
+#include <unistd.h>
 
 Result checkReading(const QString &path, quint64 most, const std::function<bool()> &isCancelled)
 {
@@ -11,7 +12,7 @@ Result checkReading(const QString &path, quint64 most, const std::function<bool(
     int file = -1;
     if (const int error = platform::openRegularFile(fileSystemPath(path), false, &file))
         return fileResult(error);
-    const auto close = qScopeGuard([file] { feCloseFile(file); });
+    const auto close = qScopeGuard([file] { ::close(file); });
     platform::FileId id;
     if (const int error = platform::fileId(file, &id))
         return fileResult(error);
