@@ -44,7 +44,7 @@ bool isUsable(const MetadataChange &change)
 }
 }
 
-OnlyKnownFiles::OnlyKnownFiles(const std::optional<ItemList> &items)
+OnlyKnownFiles::OnlyKnownFiles(const ItemList &items)
     : m_items(items)
     , m_outer(std::exchange(latest, this))
 {
@@ -57,8 +57,9 @@ OnlyKnownFiles::~OnlyKnownFiles()
 
 bool OnlyKnownFiles::areWantedFor(const VextalItem &item)
 {
-    const auto isSame = [&](const ItemRef &one) { return sameToken(one->realToken(), item.realToken()); };
-    return latest && (!latest->m_items || std::ranges::any_of(*latest->m_items, isSame));
+    return latest && std::ranges::any_of(latest->m_items, [&](const ItemRef &one) {
+        return sameToken(one->realToken(), item.realToken());
+    });
 }
 
 ChangeSteps::ChangeSteps(VextalItem &item, const ItemChange &change, ChangeWhere where)

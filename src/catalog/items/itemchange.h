@@ -33,18 +33,17 @@ namespace Notify {
 inline constexpr Notification<QString> UnseenTextsReplaced{"unseenTextsReplaced"};
 }
 
-// For text that people typed long ago, and for changes that depend on the catalog's values. While this object
-// exists, new changes of these items fail with Result::ChangedMeanwhile if another program has changed the
-// file since it was cataloged. Without a list, this holds for all items. Main thread.
+// For text that people typed long ago. While this object exists, new changes of these items fail with
+// Result::ChangedMeanwhile if another program has changed the file since it was cataloged. Main thread.
 class OnlyKnownFiles {
 public:
-    explicit OnlyKnownFiles(const std::optional<ItemList> &items = {});
+    explicit OnlyKnownFiles(const ItemList &items);
     ~OnlyKnownFiles();
     OnlyKnownFiles(const OnlyKnownFiles &) = delete;
     static bool areWantedFor(const VextalItem &item);
 
 private:
-    const std::optional<ItemList> m_items;
+    const ItemList m_items;
     OnlyKnownFiles *const m_outer;
     static inline OnlyKnownFiles *latest = nullptr;
 };

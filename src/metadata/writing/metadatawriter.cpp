@@ -122,7 +122,7 @@ private:
     void editWindowsKeywords(const ListChange &words);
     void setText(XmpEdit &xmp, const MetadataField &field, const QString &text);
     void setCreators(XmpEdit &xmp, const MetadataField &field, const QStringList &seen, const QString &text);
-    void setIptc(const char *tag, const QStringList &texts);
+    void setIptc(const char *tag, const QString &text);
     void editPeopleAndContacts(XmpEdit &xmp);
     const XmpMeta &shownXmp(bool (*hasValue)(const XmpMeta &)) const;
     QStringList listAfterwards(const QStringList &edited, const QString &iptcTwin) const;
@@ -381,8 +381,8 @@ void MetadataEdit::setDateCreated(const QDateTime &date, XmpEdit &xmp)
     const QString formerTime = m_iptc->values(iptcTimeTag).value(0);
     const QString formerEnd = m_change.dateCreated ? QString() : afterSeconds(xmp.text(field));
     xmp.setText(field, withEnd("yyyy-MM-ddTHH:mm:ss", formerEnd));
-    setIptc(field.iptcTwin, {date.toString("yyyyMMdd")});
-    setIptc(iptcTimeTag, {withEnd("HHmmss", formerTime.mid(upToSeconds))});
+    setIptc(field.iptcTwin, date.toString("yyyyMMdd"));
+    setIptc(iptcTimeTag, withEnd("HHmmss", formerTime.mid(upToSeconds)));
 }
 
 static constexpr char windowsKeywordsTag[] = "IFD0:XPKeywords";
@@ -578,7 +578,7 @@ void MetadataEdit::setText(XmpEdit &xmp, const MetadataField &field, const QStri
     }
     xmp.setText(field, text);
     if (field.iptcTwin)
-        setIptc(field.iptcTwin, {text});
+        setIptc(field.iptcTwin, text);
     if (old.trimmed().isEmpty() || text == old)
         return;
     editXmpCopiesOfText(field, old, text, m_meta, xmp);
@@ -611,9 +611,9 @@ void MetadataEdit::setCreators(
         m_tags.set(field.exifTwin, artist.isEmpty() ? QStringList() : QStringList{artist});
 }
 
-void MetadataEdit::setIptc(const char *tag, const QStringList &texts)
+void MetadataEdit::setIptc(const char *tag, const QString &text)
 {
-    if (m_place.isInside() && !m_iptc->setTexts(tag, texts))
+    if (m_place.isInside() && !m_iptc->setTexts(tag, {text}))
         m_isOnlyInXmp = true;
 }
 
