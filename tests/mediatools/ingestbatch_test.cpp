@@ -134,8 +134,10 @@ protected:
     TavImageCapture &openWindow() const
     {
         const QString destination = QDir::home().filePath("copies");
-        QFile::remove(destination);
-        EXPECT_TRUE(QFile::link(path("copies"), destination));
+        if (QFile::symLinkTarget(destination) != path("copies")) { // an import may still be using it
+            QFile::remove(destination);
+            EXPECT_TRUE(QFile::link(path("copies"), destination));
+        }
         IngestSettings("icfiPrefsRecord").set(IngestChoice::Destination, destination);
         TavImageCapture &window = TavImageCapture::folderImporterSingleton();
         window.showFolderIngestForPath(path("card"));
