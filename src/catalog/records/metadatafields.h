@@ -30,7 +30,6 @@ struct MetadataField {
     const char *getter; // the ItemGetter that returns it
     const char *preset; // its element's name in a preset
     const char *copied; // the preference that says whether Paste Metadata includes it
-    int writerCode; // for addXMPFieldToFile(); 0 if it has none
     const char *property; // "photoshop:City"; "/" separates steps
     const char *exifToolTag; // "XMP-photoshop:City"
     const char *iptcTwin = nullptr; // where older programs store the same value, by exiftool's name
@@ -40,4 +39,3 @@ struct MetadataField {
 
 std::span<const MetadataField> metadataFields(); // in the order used by presets
 const MetadataField *metadataField(int code); // null if people can't write it
-const MetadataField *metadataFieldOfWriter(int writerCode);

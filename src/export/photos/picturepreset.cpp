@@ -3,7 +3,7 @@
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
 #include "metadata/writing/exiftoolwriting.h"
-#include "metadata/writing/xmpwriter.h"
+#include "metadata/writing/metadatawriter.h"
 #include "metadata/xmp/xmpsidecar.h"
 
 // Works on a temporary copy, so an unfinished picture never appears in the export folder.

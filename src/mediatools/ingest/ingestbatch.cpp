@@ -15,7 +15,7 @@
 #include "mediatools/ingest/ingestdownloads.h"
 #include "mediatools/ingest/ingestnames.h"
 #include "metadata/writing/exiftoolwriting.h"
-#include "metadata/writing/xmpwriter.h"
+#include "metadata/writing/metadatawriter.h"
 #include "metadata/xmp/xmpsidecar.h"
 
 #include <QDir>

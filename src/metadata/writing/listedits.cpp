@@ -1,9 +1,17 @@
 #include "metadata/writing/listedits.h"
 
-#include "metadata/writing/xmpedit.h"
+#include "catalog/records/metadatafields.h"
+#include "metadata/writing/editedmetadata.h"
 #include "metadata/xmp/xmplists.h"
 
 using namespace XmpSchema;
+
+static constexpr char facesTag[] = "faces";
+
+static QString iptcContactsTag()
+{
+    return metadataField(IptcText::Persons)->iptcTwin;
+}
 
 namespace {
 QStringList withoutThese(QStringList list, const QStringList &removed)
@@ -19,7 +27,6 @@ void removeFrom(
     if (kept != old)
         edit.setList(schema, name, kept);
 }
-}
 
 QStringList editedList(QStringList list, const ListChange &change)
 {
@@ -34,7 +41,8 @@ QStringList editedList(QStringList list, const ListChange &change)
     return edited;
 }
 
-void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange &change,
+// Faces with one of `namesThatStay` keep it even if the person is removed.
+void editPeopleInXmp(const XmpMeta &meta, const QStringList &shown, const ListChange &change,
     const QStringList &namesThatStay, XmpEdit &edit)
 {
     const QStringList people = editedList(shown, change);
@@ -55,16 +63,8 @@ void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange 
     edit.renameFaces(withoutThese(removed, namesThatStay), {});
 }
 
-void editAlbums(const XmpMeta &meta, const QStringList &shown, const ListChange &change, XmpEdit &edit)
-{
-    const QStringList albums = editedList(shown, change);
-    if (albums == shown)
-        return;
-    edit.setList(expressionMedia, "CatalogSets", albums);
-    removeFrom(meta, mediaPro, "CatalogSets", withoutThese(shown, albums), edit);
-}
-
-void editAnnotations(const XmpMeta &meta, const QStringList &inherited,
+// `inherited` are annotations that readers take from elsewhere because this XMP has none.
+void editAnnotationsInXmp(const XmpMeta &meta, const QStringList &inherited,
     const QMap<QString, QString> &annotations, XmpEdit &edit)
 {
     QStringList own = meta.items(expressionMedia, "UserFields") + inherited, replaced;
@@ -87,4 +87,62 @@ void editAnnotations(const XmpMeta &meta, const QStringList &inherited,
     if (own != meta.items(expressionMedia, "UserFields"))
         edit.setList(expressionMedia, "UserFields", own);
     removeFrom(meta, mediaPro, "UserFields", replaced, edit);
+}
+}
+
+// Older programs list the people in a photo in the IPTC field for contacts. That field is updated only if it
+// had the same people as XMP.
+void editPeople(EditedMetadata &edited)
+{
+    const QString twin = iptcContactsTag();
+    const XmpMeta &source = edited.shownXmp([](const XmpMeta &meta) {
+        return meta.has(iptcExtension, "PersonInImage") || !xmpGetPersonsList(meta).isEmpty();
+    });
+    const QStringList inXmp = xmpGetPersonsList(source, XmpListSize::Whole),
+                      contacts = edited.iptc->values(twin);
+    const QStringList shown = inXmp.isEmpty() ? contacts : inXmp;
+    const ListChange change = edited.change.people.forList(shown, Qt::CaseInsensitive);
+    const QStringList people = editedList(shown, change);
+    const QStringList missing = withoutThese(people, contacts), others = withoutThese(contacts, people);
+    const bool areTheSame =
+        withoutThese(contacts, inXmp).isEmpty() && withoutThese(inXmp, contacts).isEmpty();
+    const bool showsNobodyElse = inXmp.isEmpty() && people.isEmpty();
+    if (edited.place.isInside() && (areTheSame || showsNobodyElse))
+        edited.iptc->changeList(
+            twin, edited.changeOf(twin, {.add = missing, .remove = others}, inXmp.isEmpty()));
+    const QStringList namesThatStay = edited.change.listsInFile.value(facesTag).former;
+    editPeopleInXmp(edited.meta, shown, change, namesThatStay, *edited.xmp);
+    edited.written.formerPeople = shown;
+    edited.written.people = edited.listAfterwards(people, twin);
+}
+
+QMap<QString, QStringList> peopleLists(const EditedMetadata &edited)
+{
+    return {
+        {facesTag, edited.xmp->namesOfFaces()}, {iptcContactsTag(), edited.iptc->values(iptcContactsTag())}};
+}
+
+void editAlbums(EditedMetadata &edited)
+{
+    const XmpMeta &source = edited.shownXmp([](const XmpMeta &meta) {
+        return meta.has(expressionMedia, "CatalogSets") || meta.has(mediaPro, "CatalogSets");
+    });
+    const QStringList shown = xmpGetCatalogSetList(source, XmpListSize::Whole);
+    const QStringList albums = editedList(shown, edited.change.albums);
+    if (albums == shown)
+        return;
+    edited.xmp->setList(expressionMedia, "CatalogSets", albums);
+    removeFrom(edited.meta, mediaPro, "CatalogSets", withoutThese(shown, albums), *edited.xmp);
+}
+
+void editAnnotations(EditedMetadata &edited)
+{
+    const XmpMeta &source = edited.shownXmp([](const XmpMeta &meta) {
+        return meta.has(expressionMedia, "UserFields") || !xmpGetCustomFieldsList(meta).isEmpty();
+    });
+    const QStringList shown = xmpGetCustomFieldsList(source);
+    const QStringList inherited = &source == &edited.meta ? QStringList() : shown;
+    edited.written.formerAnnotations = shown.join('\n');
+    editAnnotationsInXmp(edited.meta, inherited, edited.change.annotations, *edited.xmp);
+    edited.written.annotations = xmpGetCustomFieldsList(edited.meta).join('\n');
 }

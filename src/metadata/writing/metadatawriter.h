@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/records/metadatachange.h"
+#include "core/base/results.h"
 
 // Writes the whole change to the file or its sidecar, wherever the file's reader looks for it, or nothing at
 // all. Any thread may call this. It waits for the disk, so use several threads for several files.
@@ -12,3 +13,6 @@
 MetadataWritten writeMetadata(const QString &path, const MetadataChange &change);
 // Returns Result::ChangedMeanwhile instead of starting again. By then, the name may belong to another photo.
 MetadataWritten tryToWriteMetadata(const QString &path, const MetadataChange &change);
+
+// Writes the values of a preset to an exported or imported file, which isn't in a catalog yet.
+Result xmpWriteMultiple(const QString &path, const QString &preset);

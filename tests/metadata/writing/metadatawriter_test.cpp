@@ -16,7 +16,6 @@
 #include "metadata/writing/exifedits.h"
 #include "metadata/writing/exiftoolwriting.h"
 #include "metadata/writing/xmpplace.h"
-#include "metadata/writing/xmpwriter.h"
 #include "metadata/xmp/xmpsidecar.h"
 #include "metadata/xmpsamples.h"
 #include "support/mediafiles.h"
@@ -1014,9 +1013,6 @@ TEST_F(MetadataWriterTest, CopiesMetadataAndWritesAnXmpPacketUnchanged)
     ASSERT_EQ(exifToolWriteStrings(other, {"Maker", {}, "50mm", {}, "A photo"}), 0);
     EXPECT_EQ(ExifTool::singleton().value(other, "IFD0:ImageDescription"), "A photo");
     EXPECT_EQ(ExifTool::singleton().value(other, "ExifIFD:LensModel"), "50mm");
-    ASSERT_EQ(addXMPFieldToFile(other, "Rome, Milan", 28), 0);
-    EXPECT_EQ(Cataloged(other).iptc.texts[IptcText::Keywords], "Rome\rMilan");
-    EXPECT_EQ(addXMPFieldToFile(other, "x", 30), Result::Failed);
     ASSERT_EQ(exifToolWriteTag(other, "IFD0:Software", "Ours"), 0);
     EXPECT_EQ(ExifTool::singleton().value(other, "IFD0:Software"), "Ours");
 

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "catalog/records/metadatachange.h"
+#include "core/base/results.h"
+#include "metadata/writing/iptcedit.h"
+#include "metadata/writing/tooledit.h"
+#include "metadata/writing/toolfile.h"
+#include "metadata/writing/xmpedit.h"
+#include "metadata/writing/xmpplace.h"
+#include "metadata/xmp/xmpsidecar.h"
+
+// A file's metadata while a change is made to it: what the file says, and the edits made so far. Each kind of
+// value has its own functions: texts in textedits.h, dates in dateedits.h, keywords in keywordedits.h, other
+// lists in listedits.h, and what cameras write in exifedits.h.
+struct EditedMetadata {
+    EditedMetadata(const QString &file, const MetadataChange &metadataChange)
+        : path(file)
+        , change(metadataChange)
+    {
+    }
+    EditedMetadata(const EditedMetadata &) = delete;
+
+    Result read(XmpInside inside);
+
+    // Returns the XMP whose list readers show. If the sidecar has no such list, a new entry must be added to
+    // the entries from there.
+    const XmpMeta &shownXmp(bool (*hasValue)(const XmpMeta &)) const;
+    // Photoshop stores a checksum of the IPTC block with which XMP was last synchronized. If it matches, XMP
+    // is up to date. If it doesn't, IPTC is newer. Without a checksum, programs prefer XMP.
+    bool isIptcPreferred() const;
+    // Whether Undo brings back a list from which everything had been removed.
+    bool bringsBack(const QString &list) const { return change.listsInFile.value(list).bringsListBack(); }
+    // Undo gives each list its own words back. What people had added also disappears from lists to which
+    // other programs have copied it since, and what they had removed returns to the list that readers show.
+    ListChange changeOf(const QString &list, ListChange usual, bool isShown) const;
+    QStringList listAfterwards(const QStringList &edited, const QString &iptcTwin) const;
+
+    void setIptc(const char *tag, const QString &text);
+    void editDigest(); // after all edits of IPTC
+
+    const QString path;
+    const MetadataChange &change;
+    ToolFile file;
+    XmpPlace place;
+    XmpMeta meta; // the XMP that is being edited
+    std::vector<XmpMeta> others; // where readers find values that are missing in the sidecar
+    QList<FoundSidecar> otherPositions; // sidecars whose positions must be removed as well
+    std::optional<XmpEdit> xmp;
+    std::optional<IptcEdit> iptc;
+    bool isOnlyInXmp = false; // IPTC has a different value or only part of the new one
+    ToolEdit tags{file};
+    MetadataWritten written;
+
+private:
+    void findOtherXmp();
+};
