@@ -291,6 +291,10 @@ Result ChangeSteps::store()
         if (!m_onlyLabelName)
             return m_written.error;
     }
+    for (const int code : std::as_const(m_written.keptTexts))
+        m_change.texts.remove(code);
+    if (!m_written.keptTexts.isEmpty() && m_change.isEmpty())
+        return Result::ChangedMeanwhile;
     if (m_written.tagsError)
         m_change.tags = {};
     if (m_change.fillsGaps)

@@ -239,6 +239,7 @@ ItemChange ReplacedValues::reversed(const OfItem &replaced)
         // Other programs may have added words to the lists or sorted them.
         done.keywords.replaces = done.people.replaces = false;
         done.keywords.renames = done.people.renames = false; // the new names must still be there
+        done.renamesTexts = false;
         done.plainKeywords.former = done.keywordPaths.former = {};
         reversed.takesBack =
             std::make_shared<TakenBack>(std::make_shared<MetadataChange>(done), replaced.files, lists);

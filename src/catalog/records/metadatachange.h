@@ -78,6 +78,8 @@ struct MetadataChange {
     // What people saw in these fields, if the change comes from them. They replace that, and not what a file
     // has in places from which the field isn't filled.
     QMap<int, QString> seenTexts = {};
+    // The texts are new names for `seenTexts`. If another program has corrected a text, it stays.
+    bool renamesTexts = false;
     ListChange keywords = {}; // levels are separated by "|"
     // Undo sets these instead, to reverse exactly what was done to each list of KeywordsAndPaths.
     ListChange plainKeywords = {}, keywordPaths = {};
@@ -146,6 +148,7 @@ struct MetadataWritten {
     QString formerImageId = {};
     QString formerLabel = {};
     QMap<int, QString> formerTexts = {}; // of the changed fields, by MetadataField::code
+    QList<int> keptTexts = {}; // codes of fields that stay the same because of `renamesTexts`
     std::optional<QStringList> formerKeywords = {}, formerHierarchicalKeywords = {}, formerPeople = {};
     std::optional<QString> formerAnnotations = {};
     QList<FormerFile> formerFiles = {}; // only if `isRemembered` was set

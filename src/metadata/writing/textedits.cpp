@@ -118,6 +118,11 @@ void setText(const MetadataField &field, const QString &text, EditedMetadata &ed
     if (field.form == MetadataField::Form::FirstOfList)
         return setCreators(
             field, componentLines(edited.change.seenTexts.value(field.code, old)), text, edited);
+    const QString seen = edited.change.seenTexts.value(field.code);
+    if (edited.change.renamesTexts && !old.isEmpty() && old.simplified() != seen.simplified()) {
+        edited.written.keptTexts.append(field.code);
+        return;
+    }
     edited.written.formerTexts.insert(field.code, old);
     if (field.code == IptcText::Caption && isQuickTimeFile(edited.path)
         && Prefs::writeMOVCaptionForApplePhotos.get()) {

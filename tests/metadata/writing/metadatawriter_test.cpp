@@ -320,6 +320,18 @@ TEST_F(MetadataWriterTest, CreatorsThatAnotherProgramHasAddedStay)
         EXPECT_EQ(ExifTool::singleton().value(path, tag), "Zoe\nBob") << tag;
 }
 
+TEST_F(MetadataWriterTest, RenamingAPlaceKeepsWhatAnotherProgramHasCorrected)
+{
+    const MetadataChange change = {
+        .texts = {{IptcText::City, "Roma"}}, .seenTexts = {{IptcText::City, "Rome"}}, .renamesTexts = true};
+    const QString renamed = picture("a.jpg", {"-XMP-photoshop:City=Rome"});
+    EXPECT_THAT(writeMetadata(renamed, change).keptTexts, testing::IsEmpty());
+    EXPECT_EQ(Cataloged(renamed).iptc.texts[IptcText::City], "Roma");
+    const QString corrected = picture("b.jpg", {"-XMP-photoshop:City=Milan"});
+    EXPECT_THAT(writeMetadata(corrected, change).keptTexts, testing::ElementsAre(int(IptcText::City)));
+    EXPECT_EQ(Cataloged(corrected).iptc.texts[IptcText::City], "Milan");
+}
+
 TEST_F(MetadataWriterTest, CanEmptyValuesThatOnlyExifHas)
 {
     const QString path = picture("a.jpg",

@@ -7,6 +7,7 @@
 #include "controls/dialogs/dialogparts.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
+#include "core/text/countedtext.h"
 #include "online/places/placesengine.h"
 #include "online/windows/places/placepanels.h"
 #include "online/windows/places/places.texts.h"
@@ -118,20 +119,28 @@ void bulkRenamePlace(const NamedPlace &renamed, const QString &to, ChangeWhere w
     const qsizetype away = where == ChangeWhere::CatalogOnly
         ? 0
         : items->removeIf([](const ItemRef &item) { return !item->isOnlineNow(); });
-    const bool isDone = items->isEmpty()
-        || changeItems(*items, {Text::RenamingPlaces, Text::ToRenamePlace, where}, [&](const VextalItem &) {
-               ItemChange change;
-               change.texts.insert(renamed.text().ofItem, to);
-               return change;
-           });
+    qsizetype corrected = 0;
+    const ItemChangeJob job = {.title = Text::RenamingPlaces,
+        .operation = Text::ToRenamePlace,
+        .where = where,
+        .changedSince = &corrected};
+    const bool isDone = items->isEmpty() || changeItems(*items, job, [&](const VextalItem &) {
+        ItemChange change;
+        change.texts.insert(renamed.text().ofItem, to);
+        change.renamesTexts = true;
+        return change;
+    });
     if (!isDone)
         return;
-    const QString changed =
-        items->size() == 1 ? Text::RenamedInOneItem() : Text::RenamedInItems(int(items->size()));
-    const QString kept = away == 0 ? QString()
-        : away == 1                ? Text::OneItemKeepsPlace()
-                                   : Text::ItemsKeepPlace(int(away));
-    displayMessageAndInformation(changed, kept);
+    constexpr CountedText changed = {Text::RenamedInOneItem, Text::RenamedInItems},
+                          unavailable = {Text::OneItemKeepsPlace, Text::ItemsKeepPlace},
+                          different = {Text::OneCorrectedPlace, Text::CorrectedPlaces};
+    QStringList kept;
+    if (away > 0)
+        kept << unavailable(away);
+    if (corrected > 0)
+        kept << different(corrected);
+    displayMessageAndInformation(changed(items->size() - corrected), kept.join('\n'));
 }
 }
 
