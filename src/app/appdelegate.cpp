@@ -23,10 +23,11 @@
 #include "cataloging/windows/catalogingwindows.h"
 #include "controls/commands/commands.h"
 #include "controls/dialogs/customalert.h"
-#include "controls/dialogs/editeditems.h"
+#include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/progresswindow.h"
 #include "controls/dialogs/toolwindow.h"
 #include "controls/dialogs/unsavedtext.h"
+#include "controls/displays/transparentnotification.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -59,6 +60,7 @@
 #include "platform/unfinished.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
+#include "typing/editeditems.h"
 
 #include <QApplication>
 #include <QScopedValueRollback>
@@ -116,8 +118,12 @@ std::optional<int> AppDelegate::start(const Options &options)
     firstContact();
     m_window->showWindow();
 
-    Notifications::center().observe(
-        Notify::KeptEditsMerged, this, [this] { RunLoop::after(0, this, EditedItems::writeAfterCrash); });
+    Notifications::center().observe(Notify::EditMustWait, this, [] {
+        constexpr double secondsToRead = 4;
+        if (QWidget *window = QApplication::activeWindow())
+            TavTransparentNotification::showTransparentNotification(
+                Text::SavedAfterUpdate(), window, secondsToRead);
+    });
     Notifications::center().observe(Notify::TextsLost, this,
         [this](const QString &texts) { RunLoop::after(0, this, [texts] { tellLostTexts(texts); }); });
     Notifications::center().observe(Notify::UnseenTextsReplaced, this,

@@ -2,6 +2,7 @@
 
 #include "app/shell/shortsound.h"
 #include "browser/sourcelist/catalogselector.h"
+#include "catalog/hooks/typedtexts.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/schedules/autoupdateengine.h"
 #include "cataloging/windows/catalogingwindows.h"
@@ -16,6 +17,7 @@
 #include "organize/albums/albumsmanager.h"
 #include "organize/words/wordservices.h"
 #include "search/smartfolders/smartfoldersmanager.h"
+#include "typing/editeditems.h"
 
 class AppDelegate;
 
@@ -41,6 +43,11 @@ class LatestEdits : public UnwrittenEdits {
 public:
     bool exist() override;
     bool write() override;
+};
+
+class EarlierEdits : public TypedTexts {
+public:
+    void restore() override { EditedItems::writeAfterCrash(); }
 };
 
 class ProgramWindows : public ItemWindows {
@@ -73,6 +80,7 @@ struct EngineHooks {
     Installed<ShortSound> sound = {};
     Installed<ProgramWindows> windows{program};
     Installed<LatestEdits> edits = {};
+    Installed<EarlierEdits> earlierEdits = {};
 };
 
 // Hooks that ask people something. They are not installed when the program runs unattended.

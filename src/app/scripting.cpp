@@ -11,7 +11,6 @@
 #include "cataloging/cataloging.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
-#include "controls/dialogs/editeditems.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/results.h"
@@ -28,6 +27,7 @@
 #include "search/found/founditems.h"
 #include "search/matchers/conditions.h"
 #include "search/query/findqueryxml.h"
+#include "typing/editeditems.h"
 
 #include <QDir>
 #include <QUrl>

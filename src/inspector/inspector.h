@@ -3,11 +3,11 @@
 #include "catalog/items/itemref.h"
 #include "catalog/storage/token.h"
 #include "controls/commands/windowcontrollerprotocol.h"
-#include "controls/dialogs/editeditems.h"
 #include "inspector/rowowner.h"
 #include "inspector/sections/commonvalues.h"
 #include "inspector/sections/foldercounter.h"
 #include "inspector/sectionstack.h"
+#include "typing/editeditems.h"
 
 #include <functional>
 

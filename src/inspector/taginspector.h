@@ -1,9 +1,9 @@
 #pragma once
 
-#include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/selectionpanel.h"
 #include "core/base/latestjob.h"
 #include "inspector/rowowner.h"
+#include "typing/editeditems.h"
 #include "vision/taggingplugin.h"
 
 #include <optional>

@@ -12,6 +12,8 @@
 // share end alike. Once one has failed, all others fail, too: nothing is saved because a file seemed to be
 // missing or empty. And once the event has begun to change a file there, it waits after all: nothing is saved
 // or moved halfway.
+//
+// Catalogs on such a share count as unmounted, and Notify::MountsChanged tells when it answers again.
 namespace platform {
 
 void neverWait(bool never = true); // for this thread

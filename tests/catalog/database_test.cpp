@@ -502,8 +502,7 @@ TEST_F(Database, SaysOnceWhichKeptChangesCannotBeSaved)
     saveAsNewerVersion(one->path());
     answerWith(0);
     bool wereMerged = false; // as far as possible
-    QObject listener;
-    Notifications::center().observe(Notify::KeptEditsMerged, &listener, [&] { wereMerged = true; });
+    const Installed<AfterRestoring> typedTexts([&] { wereMerged = true; });
     const auto awaitMerge = [&] {
         EXPECT_TRUE(QTest::qWaitFor([&] { return std::exchange(wereMerged, false); }, 30'000));
     };

@@ -2,6 +2,7 @@
 #include "catalog/contents/readagain.h"
 #include "catalog/fileformat/keptedits.h"
 #include "catalog/fileformat/sidefile.h"
+#include "catalog/fixtures/standins.h"
 #include "catalog/fixtures/testdatabase.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogadding.h"
@@ -132,9 +133,8 @@ TEST_F(EditsKeeping, FindsARenamedDatabaseAndReachesEachCopyOnce)
     constexpr int longEnough = 300; // milliseconds
     EXPECT_FALSE(QTest::qWaitFor(
         [&] { return comment(CatalogList::singleton().all().front(), "readme.txt") == "mine"; }, longEnough));
-    QObject listener;
     QStringList comments;
-    Notifications::center().observe(Notify::KeptEditsMerged, &listener,
+    const Installed<AfterRestoring> typedTexts(
         [&] { comments << comment(CatalogList::singleton().all().front(), "readme.txt"); });
     test.open("../renamed");
     EXPECT_TRUE(QTest::qWaitFor([&] { return !comments.isEmpty(); }, 30'000));
@@ -162,9 +162,8 @@ TEST(KeptChanges, AreNoReasonToComplainAboutAWriteProtectedBackup)
         messages << alert.message;
         return AlertAnswer::FirstButton;
     });
-    QObject listener;
     bool isDone = false;
-    Notifications::center().observe(Notify::KeptEditsMerged, &listener, [&] { isDone = true; });
+    const Installed<AfterRestoring> typedTexts([&] { isDone = true; });
     test.open("../backup");
     EXPECT_TRUE(QTest::qWaitFor([&] { return isDone; }, 30'000));
     EXPECT_EQ(messages, QStringList());
@@ -242,10 +241,8 @@ TEST(KeptChanges, DoNotReturnIfTheyAreUndoneInTheRunningProgram)
     ASSERT_EQ(setComment(catalog, "readme.txt", "mine"), 0);
     ASSERT_TRUE(CatalogStorage::keepEdits(*catalog));
     ASSERT_EQ(setComment(catalog, "readme.txt", ""), 0);
-    QObject listener;
     bool isDone = false;
-    Notifications::center().observe(Notify::KeptEditsMerged, &listener, [&] { isDone = true; });
-    CatalogStorage::mergeKeptEdits([](const QStringList &) {});
+    CatalogStorage::mergeKeptEdits([&](const QStringList &) { isDone = true; });
     EXPECT_TRUE(QTest::qWaitFor([&] { return isDone; }, 30'000));
     EXPECT_EQ(comment(catalog, "readme.txt"), "");
 }

@@ -17,7 +17,6 @@
 #include "catalog/storage/snapshot.h"
 #include "cataloging/cataloging.h"
 #include "controls/commands/itemwindows.h"
-#include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "controls/editors/datepicker.h"
 #include "controls/editors/starrating.h"
@@ -39,6 +38,7 @@
 #include "online/places/placesengine.h"
 #include "search/query/findquery.h"
 #include "support/startagain.h"
+#include "typing/editeditems.h"
 
 #include <QAbstractButton>
 #include <QApplication>

@@ -5,7 +5,6 @@
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
 #include "controls/commands/windowcontrollerprotocol.h"
-#include "controls/dialogs/editeditems.h"
 #include "core/base/log.h"
 #include "core/base/undo.h"
 #include "core/desktop/fileinfo.h"
@@ -24,6 +23,7 @@
 #include "support/pictures.h"
 #include "support/startagain.h"
 #include "support/volumetable.h"
+#include "typing/editeditems.h"
 
 #include <QApplication>
 #include <QDropEvent>

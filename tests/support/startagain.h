@@ -1,7 +1,7 @@
 #pragma once
 
-#include "controls/dialogs/editeditems.h"
 #include "core/base/log.h"
+#include "typing/editeditems.h"
 
 #include <QDir>
 

@@ -6,6 +6,7 @@
 #include "catalog/database/quicklaunchcache.h"
 #include "catalog/hooks/searches.h"
 #include "catalog/hooks/sharedsettings.h"
+#include "catalog/hooks/typedtexts.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/folderplace.h"
@@ -150,16 +151,20 @@ void VXCoreDatabase::doneLoadingDatabaseFolder()
     d->loaded = true;
     d->toldLocked.clear();
     post(Notify::DatabaseLoaded);
-    mergeKeptEdits();
+    restoreUnsavedEdits();
     d->sync.startForDatabaseFolder();
 }
 
-void VXCoreDatabase::mergeKeptEdits()
+// Catalogs come first, because only then do the items have the names that they had when people typed.
+void VXCoreDatabase::restoreUnsavedEdits()
 {
     d->mergedInto = CatalogFolders::singleton().databaseFile();
     const QPointer<VXCoreDatabase> self(this);
     CatalogStorage::mergeKeptEdits([self](const QStringList &locked) {
-        if (self && std::exchange(self->d->toldLocked, locked) != locked)
+        if (!self)
+            return;
+        RunLoop::after(0, self, [] { ask<TypedTexts>()->restore(); });
+        if (std::exchange(self->d->toldLocked, locked) != locked && !locked.isEmpty())
             displayMessageAndInformation(Text::KeptChangesAreLocked(), locked.join('\n'));
     });
 }
@@ -174,7 +179,7 @@ void VXCoreDatabase::followDisk()
         post(Notify::DatabaseDiskRemoved);
     else if (placeOf(0) == FolderPlace::There
         && !isSameFolder(CatalogFolders::singleton().databaseFile(), d->mergedInto))
-        mergeKeptEdits();
+        restoreUnsavedEdits();
 }
 
 Result VXCoreDatabase::changePathTo(const QString &path)

@@ -63,7 +63,7 @@ private:
     void stopScan();
     void finishScan(int number, const class DatabaseScan &scan);
     void doneLoadingDatabaseFolder();
-    void mergeKeptEdits();
+    void restoreUnsavedEdits();
     void followDisk(); // after volumes were mounted or unmounted
     void saveRecentEdits();
     void saveInBackground(const std::vector<CatalogRef> &catalogs);

@@ -8,7 +8,19 @@
 #include <optional>
 
 // The unsaved edits of a catalog whose server doesn't respond, or a whole new catalog without its thumbnails.
-// They stay in a file on this computer until they can be merged into the catalog. Little-endian:
+// They stay in a file on this computer until they can be merged into the catalog, either by the running
+// program or when the database is next opened. What others have written since isn't replaced. Where there are
+// several disks or copies:
+//   - A copy of the database gets the edits, too, unless its catalog has been saved since.
+//   - If people open a backup of a damaged or missing catalog, it gets everything but the thumbnails from
+//     this file (restoreKeptCatalog()). A backup that they copy into the database folder themselves gets only
+//     the edits.
+//   - If people exchange the disk for its backup before everything is saved, the edits wait for the disk on
+//     which they were made (keepForOriginal()).
+// The file also says which items the albums mean, because their files can have newer or older names than the
+// catalog's file. So albums find their items before the merge and then follow it.
+//
+// Little-endian:
 //    0  u64  "TAVKEPT6", first letter most significant
 //    8  u64  file number of the database folder
 //   16  u64  its date of creation in nanoseconds since 1970, or 0

@@ -79,8 +79,9 @@ public:
     // Merges what was kept of a catalog that was removed from the list into the copy that replaces it. If
     // that fails, it's tried again when the database is next opened. Main thread.
     static void passKeptEditsOn(const Catalog &replaced);
-    // Merges what was kept into the catalogs of the open database and saves them, on another thread.
-    static void mergeKeptEdits(const std::function<void(const QStringList &locked)> &tellLocked);
+    // Merges what was kept into the catalogs of the open database and saves them, on another thread. Then it
+    // calls `finish` on the main thread with the names of locked catalogs.
+    static void mergeKeptEdits(const std::function<void(const QStringList &locked)> &finish);
     // Returns the number of bytes freed: 0 if the items are in use or can't be saved.
     static quint64 unload(Catalog &catalog);
 

@@ -499,7 +499,7 @@ void CatalogStorage::passKeptEditsOn(const Catalog &replaced)
         mergeKeptFile(path, &busy, &locked);
 }
 
-void CatalogStorage::mergeKeptEdits(const std::function<void(const QStringList &locked)> &tellLocked)
+void CatalogStorage::mergeKeptEdits(const std::function<void(const QStringList &locked)> &finish)
 {
     static QThreadPool *const merger = [] {
         auto *pool = new QThreadPool; // never deleted, so that quitting doesn't wait for it
@@ -520,13 +520,10 @@ void CatalogStorage::mergeKeptEdits(const std::function<void(const QStringList &
             if (!files.isEmpty())
                 QThread::sleep(secondsBetweenTries);
         }
-        const auto tell = [=] {
-            if (CatalogFolders::singleton().databasePath() != database)
-                return;
-            Notifications::center().post(Notify::KeptEditsMerged);
-            if (!locked.isEmpty())
-                tellLocked(locked);
+        const auto end = [=] {
+            if (CatalogFolders::singleton().databasePath() == database)
+                finish(locked);
         };
-        RunLoop::onMain(tell, false);
+        RunLoop::onMain(end, false);
     });
 }

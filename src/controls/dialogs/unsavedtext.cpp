@@ -7,8 +7,6 @@
 #include "core/feedback/resulttext.h"
 #include "core/text/common.texts.h"
 
-#include <QApplication>
-#include <QClipboard>
 #include <utility>
 
 static UnsavedTexts *currentTexts = nullptr;
@@ -18,16 +16,6 @@ QString typedTextIn(const ItemChange &change)
     return (change.texts.values() + change.annotations.values() + change.keywords.add + change.people.add
         + change.tags.add)
         .join('\n');
-}
-
-void offerToCopy(const QString &message, const QString &information, const QString &text)
-{
-    const int answer = runAlert({.message = message,
-        .information = information,
-        .buttons = {Text::CopyText(), Text::OK()},
-        .style = AlertStyle::Critical});
-    if (answer == AlertAnswer::FirstButton)
-        QApplication::clipboard()->setText(text);
 }
 
 static void tell(const QString &title, const QString &reason, const QString &text)

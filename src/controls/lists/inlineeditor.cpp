@@ -8,6 +8,7 @@
 #include "controls/editors/tokenfield.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "typing/typing.texts.h"
 
 #include <QKeyEvent>
 

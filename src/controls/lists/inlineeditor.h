@@ -1,6 +1,6 @@
 #pragma once
 
-#include "controls/dialogs/editeditems.h"
+#include "typing/editeditems.h"
 
 #include <QLineEdit>
 #include <functional>

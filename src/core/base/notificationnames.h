@@ -11,8 +11,6 @@ namespace Notify {
 inline constexpr Notification<> DatabaseWillLoad{"1a"}; // drop every reference to items
 inline constexpr Notification<> DatabaseCleared{"1"};
 inline constexpr Notification<> DatabaseLoaded{"2"};
-// After DatabaseLoaded, when the catalogs contain what earlier runs couldn't save in them.
-inline constexpr Notification<> KeptEditsMerged{"keptEditsMerged"};
 inline constexpr Notification<> DatabaseFolderChanged{"1b"};
 inline constexpr Notification<QString> SyncStatus{"CSNS"}; // the text to show
 inline constexpr Notification<pmrToken> ItemRenamed{"3"};

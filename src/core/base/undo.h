@@ -19,6 +19,10 @@ public:
 // reverses the change. What that call registers in turn becomes the redo. An UndoScope combines many calls
 // into one step. Main thread only.
 //
+// If the reverse call moves files, it begins with bringMediaOrKeepStep() and keepStepIfNothingChanges(). What
+// fails because a disk is full or write-protected stays in the step: ItemJob::failedForNow finds such items,
+// and tellAndKeepStep() keeps a step for a single thing.
+//
 // People can press Undo and Redo again while a step is still being undone. Each press waits for its turn. It
 // never affects what people did after it.
 class UndoManager {

@@ -7,7 +7,8 @@
 #include "core/feedback/resulttext.h"
 #include "core/text/common.texts.h"
 
-#include <QCoreApplication>
+#include <QClipboard>
+#include <QGuiApplication>
 
 int logAlert(const Alert &alert)
 {
@@ -42,6 +43,16 @@ bool confirm(const QString &question, const QString &details, TextID action, Sta
         return runAlert({question, details, {action(), Text::Cancel()}}) == AlertAnswer::FirstButton;
     const AlertStyle style = stakes == Stakes::High ? AlertStyle::Critical : AlertStyle::Informational;
     return runAlert({question, details, {Text::Cancel(), action()}, style}) == AlertAnswer::SecondButton;
+}
+
+void offerToCopy(const QString &message, const QString &information, const QString &text)
+{
+    const int answer = runAlert({.message = message,
+        .information = information,
+        .buttons = {Text::CopyText(), Text::OK()},
+        .style = AlertStyle::Critical});
+    if (answer == AlertAnswer::FirstButton)
+        QGuiApplication::clipboard()->setText(text);
 }
 
 static void tellFailure(const QString &operation, qint32 code, const QString &name, TextID reason = {})

@@ -63,6 +63,8 @@ void ioErrorNameRef(TextID operation, qint32 code, const QString &name); // "Cou
 void ioError(TextID operation, qint32 code, TextID reason = {}); // `reason` replaces resultText()
 void noteHandler(TextID note);
 int displayMessage(const QString &message);
+// For a text that people can't see anywhere else.
+void offerToCopy(const QString &message, const QString &information, const QString &text);
 void displayMessageAndInformation(const QString &message, const QString &information);
 void errorHandler(TextID error, bool quit);
 int TavRunAlertPanel(const QString &message, const QString &information, const QString &firstButton,

@@ -9,6 +9,7 @@
 #include "editing/commands/creationdates.h"
 #include "editing/commands/metadatamenu.h"
 #include "editing/panels/panels.texts.h"
+#include "typing/typing.texts.h"
 
 namespace {
 void syncMetadataForItems(const ItemRequest &request)

@@ -7,7 +7,6 @@
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/dialogs.texts.h"
-#include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "controls/displays/roundview.h"
 #include "controls/editors/starrating.h"
@@ -21,6 +20,7 @@
 #include "core/text/common.texts.h"
 #include "editing/panels/panels.texts.h"
 #include "editing/panels/valueeditors.h"
+#include "typing/editeditems.h"
 
 #include <QApplication>
 #include <QComboBox>

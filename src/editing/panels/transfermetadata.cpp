@@ -11,6 +11,7 @@
 #include "editing/panels/panelparts.h"
 #include "editing/panels/panels.texts.h"
 #include "editing/panels/valueeditors.h"
+#include "typing/typing.texts.h"
 
 #include <QApplication>
 #include <QCheckBox>

@@ -4,7 +4,6 @@
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "controls/dialogs/dialogs.texts.h"
-#include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
@@ -12,6 +11,7 @@
 #include "core/text/stringutils.h"
 #include "inspector/commands/commands.texts.h"
 #include "mediatools/renaming/batchrename.h"
+#include "typing/editeditems.h"
 
 bool renameAndTell(VextalItem &item, const QString &name)
 {

@@ -10,7 +10,6 @@
 #include "catalog/records/metadatafields.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/dialogs/dialogs.texts.h"
-#include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "controls/displays/transparentnotification.h"
 #include "core/base/format.h"
@@ -25,6 +24,7 @@
 #include "inspector/sections/inspectorrows.h"
 #include "online/places/placecompletions.h"
 #include "online/places/placesengine.h"
+#include "typing/editeditems.h"
 
 #include <QApplication>
 #include <set>

@@ -1,4 +1,4 @@
-#include "controls/dialogs/editeditems.h"
+#include "typing/editeditems.h"
 
 #include "catalog/entries/knownfile.h"
 #include "catalog/hooks/metadatatool.h"
@@ -11,9 +11,6 @@
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/snapshot.h"
 #include "catalog/versions/replacedtexts.h"
-#include "controls/dialogs/dialogs.texts.h"
-#include "controls/dialogs/unsavedtext.h"
-#include "controls/displays/transparentnotification.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/notifications.h"
@@ -24,32 +21,14 @@
 #include "core/feedback/serverwork.texts.h"
 #include "core/files/fileengine.h"
 #include "metadata/ondisk/finderitem.h"
+#include "typing/storededits.h"
+#include "typing/typing.texts.h"
 
-#include <QApplication>
-#include <QCryptographicHash>
-#include <QDataStream>
-#include <QDateTime>
-#include <QDir>
 #include <QFileInfo>
 #include <QSet>
 #include <QUrl>
 
 #include <map>
-
-static QHash<QString, const EditKind *> &editKinds()
-{
-    static QHash<QString, const EditKind *> kinds;
-    return kinds;
-}
-
-EditKind::EditKind(const QString &name, Text text, Read value, Write write)
-    : name(name)
-    , text(text)
-    , value(value)
-    , write(write)
-{
-    editKinds().insert(name, this);
-}
 
 struct EditedItems::Edit {
     EditedItems items;
@@ -319,10 +298,7 @@ void EditedItems::write(const EditKind &kind, const QVariantList &typed) const
     edit->find();
     if (!areBeingUpdated())
         return writeNow(edit);
-    constexpr double secondsToRead = 4;
-    if (QWidget *window = QApplication::activeWindow())
-        TavTransparentNotification::showTransparentNotification(
-            Text::SavedAfterUpdate(), window, secondsToRead);
+    Notifications::center().post(Notify::EditMustWait);
     waiting().append(edit);
     unsaved().append(edit);
     keepUnsaved();
@@ -401,75 +377,6 @@ void EditedItems::allIsSaved()
 {
     unsaved().removeIf([](const auto &edit) { return edit->state == Edit::State::Settled; });
     keepUnsaved();
-}
-
-// Each database has its own files, because people may start with another one next time. This doesn't call
-// VXCoreDatabase::databasePath(), which asks people for a missing folder before their text is written.
-static QString nameOfUnsavedEdits()
-{
-    const QByteArray path = CatalogFolders::singleton().databasePath().toUtf8();
-    const QByteArray name = QCryptographicHash::hash(path, QCryptographicHash::Sha1).toHex();
-    return "Unsaved Edits " + name;
-}
-
-// Each run has its own file, so that it doesn't replace what an earlier one has left.
-static QString fileOfUnsavedEdits()
-{
-    static const QString start = QString::number(QDateTime::currentMSecsSinceEpoch());
-    return tavLogAppSupportFolderPath() + '/' + nameOfUnsavedEdits() + ' ' + start;
-}
-
-static QStringList filesOfEarlierRuns()
-{
-    const QDir folder(tavLogAppSupportFolderPath());
-    QStringList files;
-    for (const QString &file : folder.entryList({nameOfUnsavedEdits() + '*'}, QDir::Files, QDir::Name))
-        files << folder.filePath(file);
-    files.removeOne(fileOfUnsavedEdits());
-    return files;
-}
-
-namespace {
-struct StoredEdit {
-    QString kind;
-    QVariantList items;
-    QStringList before;
-    QVariantList typed;
-};
-
-// A QDataStream of Qt 6.0: for each edit the name of its kind, the items and what was typed. The last value
-// of the items is a list of what they said before. Older versions ignore that list, and didn't write it.
-constexpr auto formatOfUnsavedEdits = QDataStream::Qt_6_0;
-
-Result saveEdits(const QString &path, const QList<StoredEdit> &edits)
-{
-    if (edits.isEmpty())
-        return feFileExists(path) ? feDeleteFileAtPath(path) : Result(Result::Ok);
-    QByteArray content;
-    QDataStream stream(&content, QIODevice::WriteOnly);
-    stream.setVersion(formatOfUnsavedEdits);
-    for (const StoredEdit &edit : edits)
-        stream << edit.kind << edit.items + QVariantList{edit.before} << edit.typed;
-    return feSaveFile(path, content);
-}
-
-Result loadEdits(const QString &path, QList<StoredEdit> *edits)
-{
-    QByteArray content;
-    const Result error = feLoadFile(path, &content);
-    QDataStream stream(content);
-    stream.setVersion(formatOfUnsavedEdits);
-    while (!error && !stream.atEnd()) {
-        StoredEdit edit;
-        stream >> edit.kind >> edit.items >> edit.typed;
-        if (stream.status() != QDataStream::Ok || !editKinds().contains(edit.kind))
-            return Result::Failed; // the file stays
-        if (!edit.items.isEmpty() && edit.items.last().typeId() == QMetaType::QStringList)
-            edit.before = edit.items.takeLast().toStringList();
-        edits->append(edit);
-    }
-    return error;
-}
 }
 
 // What stays in the files of earlier runs once the file of this run contains the rest.
@@ -565,7 +472,7 @@ void EditedItems::writeAfterCrash()
             continue;
         }
         for (StoredEdit &edit : stored) {
-            const EditKind &kind = *editKinds().value(edit.kind);
+            const EditKind &kind = *EditKind::named(edit.kind);
             StoredEdit away = {edit.kind, {}, {}, edit.typed};
             QString message;
             const ItemList items = findReadable(edit, &away, &message);

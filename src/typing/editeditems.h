@@ -1,26 +1,13 @@
 #pragma once
 
 #include "catalog/items/remembereditems.h"
+#include "core/base/notifications.h"
+#include "typing/editkind.h"
 
-#include <QVariant>
-
-// A way to save what people typed. It must use nothing but the values it gets, because after a crash these
-// come from a file. Each kind exists as long as the program runs. Its name and the order of its values must
-// never change.
-class EditKind {
-public:
-    using Text = QString (*)(const QVariantList &typed);
-    using Read = QString (*)(const VextalItem *item, const QVariantList &typed);
-    using Write = void (*)(const ItemList &items, const QVariantList &typed);
-    EditKind(const QString &name, Text text, Read value, Write write);
-
-    const QString name;
-    const Text text; // what people can copy if it can't be written; empty for ratings and dates
-    // What write() would replace in this item; without an item, what it would write. Empty if it only adds
-    // something.
-    const Read value;
-    const Write write;
-};
+namespace Notify {
+// What people typed is saved only after an update, and they should be told.
+inline constexpr Notification<> EditMustWait{"editMustWait"};
+}
 
 // Remembers the items that people are typing about. An update of their catalog may finish meanwhile and give
 // them new IDs, and a catalog can't be changed during an update. EditedItems still saves the text for the
