@@ -8,7 +8,7 @@
 #include "core/text/common.texts.h"
 #include "export/lists/lists.texts.h"
 
-const QByteArray &ListedItem::field(ItemField::Code code) const
+const QByteArray &ExportedItem::field(ItemField::Code code) const
 {
     std::optional<QByteArray> &kept = code == ItemField::Id3 ? m_song
         : code == ItemField::Exif                            ? m_exif
@@ -18,14 +18,14 @@ const QByteArray &ListedItem::field(ItemField::Code code) const
     return *kept;
 }
 
-const ItemDetails &ListedItem::details() const
+const ItemDetails &ExportedItem::details() const
 {
     if (!m_details)
         m_details = item.details();
     return *m_details;
 }
 
-bool ListedItem::hasRecordFor(ListPart::Code part) const
+bool ExportedItem::hasRecordFor(ListPart::Code part) const
 {
     switch (part) {
     case ListPart::Song:
@@ -41,7 +41,7 @@ bool ListedItem::hasRecordFor(ListPart::Code part) const
 
 // Not in the unnamed namespace, because these names are so short that they could clash.
 namespace listvalues {
-using I = const ListedItem &;
+using I = const ExportedItem &;
 
 template <Id3Text::Code code>
 QString song(I i)
@@ -160,7 +160,7 @@ using enum ListPart::Code;
 constexpr int rows = ListPlace::Rows, xml = ListPlace::Xml, both = ListPlace::Everywhere;
 constexpr int inCatalogs = ListPlace::CatalogRows, elsewhere = ListPlace::OtherRows;
 
-const ListColumn allColumns[] = {
+const ExportedColumn allColumns[] = {
     {CatalogName, elsewhere, Text::Catalog, nullptr, [](I i) { return i.item.catalogName(); }},
     {CatalogName, elsewhere, Text::Volume, nullptr, volumeOf},
     {Path, elsewhere, Text::Path, nullptr, [](I i) { return i.path(); }},
@@ -276,10 +276,10 @@ const ListColumn allColumns[] = {
 };
 }
 
-std::vector<const ListColumn *> listColumns(const ListSettings &settings, int place)
+std::vector<const ExportedColumn *> listColumns(const ListSettings &settings, int place)
 {
-    std::vector<const ListColumn *> wanted;
-    for (const ListColumn &column : listvalues::allColumns) {
+    std::vector<const ExportedColumn *> wanted;
+    for (const ExportedColumn &column : listvalues::allColumns) {
         if ((column.places & place) && settings.has(column.part))
             wanted.push_back(&column);
     }

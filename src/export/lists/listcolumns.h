@@ -17,23 +17,23 @@ enum : int {
 };
 }
 
-class ListedItem;
+class ExportedItem;
 
 // One value of an item. A value that appears in different places in XML and in text lists has one entry for
 // each.
-struct ListColumn {
+struct ExportedColumn {
     ListPart::Code part = ListPart::Always;
     int places = ListPlace::Everywhere;
     TextID header = {}; // of the text column; if not set, `element` is used
     const char *element = nullptr; // the XML element
-    QString (*value)(const ListedItem &item) = nullptr; // may return a null or empty text
+    QString (*value)(const ExportedItem &item) = nullptr; // may return a null or empty text
 };
 
 // Returns the columns in the order in which lists of this kind show them.
-std::vector<const ListColumn *> listColumns(const ListSettings &settings, int place);
+std::vector<const ExportedColumn *> listColumns(const ListSettings &settings, int place);
 
 // An item whose values are being written. Records that contain several values are read only once.
-class ListedItem {
+class ExportedItem {
 public:
     // Data shared by consecutive items.
     struct Neighbours {
@@ -41,7 +41,7 @@ public:
         ListDates dates;
     };
 
-    ListedItem(const VextalItem &item, Neighbours &neighbours)
+    ExportedItem(const VextalItem &item, Neighbours &neighbours)
         : item(item)
         , m_neighbours(neighbours)
     {

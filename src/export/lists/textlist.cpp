@@ -17,12 +17,12 @@ public:
     void write(const VextalItem &item, int indent = 0);
 
 private:
-    void writeAnnotations(const ListedItem &item);
+    void writeAnnotations(const ExportedItem &item);
 
     const ListSettings &m_settings;
-    const std::vector<const ListColumn *> m_columns;
+    const std::vector<const ExportedColumn *> m_columns;
     QStringList m_annotations; // column names
-    ListedItem::Neighbours m_neighbours;
+    ExportedItem::Neighbours m_neighbours;
     ListWriter &m_writer;
 };
 
@@ -41,12 +41,12 @@ void TextRows::writeHeaders()
 {
     if (!m_settings.has(ListPart::ColumnHeaders))
         return;
-    const auto header = [this](const ListColumn *column) {
+    const auto header = [this](const ExportedColumn *column) {
         if (column->part == ListPart::Always && !m_settings.nameHeader.isEmpty())
             return m_settings.nameHeader;
         return column->header ? column->header() : QString(column->element);
     };
-    for (const ListColumn *column : m_columns) {
+    for (const ExportedColumn *column : m_columns) {
         if (column != m_columns.front())
             m_writer.write(u"\t");
         m_writer.writeField(header(column));
@@ -60,9 +60,9 @@ void TextRows::writeHeaders()
 
 void TextRows::write(const VextalItem &item, int indent)
 {
-    const ListedItem listed(item, m_neighbours);
+    const ExportedItem listed(item, m_neighbours);
     m_writer.write(QString(indent, '\t'));
-    for (const ListColumn *column : m_columns) {
+    for (const ExportedColumn *column : m_columns) {
         if (column != m_columns.front())
             m_writer.write(u"\t");
         // Contact data of people needs no record.
@@ -74,7 +74,7 @@ void TextRows::write(const VextalItem &item, int indent)
     m_writer.write(u"\n");
 }
 
-void TextRows::writeAnnotations(const ListedItem &item)
+void TextRows::writeAnnotations(const ExportedItem &item)
 {
     QStringList names, values;
     if (!item.field(ItemField::Iptc).isEmpty())

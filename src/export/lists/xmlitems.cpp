@@ -19,7 +19,7 @@ int XmlItems::write(const VextalItem &item, quint32 id, quint32 parent)
     m_writer.write(u"<Item>\n");
     writeNumberElement(m_writer, "itemID", id);
     writeNumberElement(m_writer, "parentID", parent);
-    writeColumns(ListedItem(item, m_neighbours));
+    writeColumns(ExportedItem(item, m_neighbours));
     if (m_settings.has(ListPart::Annotations))
         writeAnnotations(item);
     writeIfAny(m_writer, "subtitles", item.VIDEOSubtitleInfo());
@@ -44,7 +44,7 @@ static const char *elementAround(ListPart::Code part)
     }
 }
 
-void XmlItems::writeColumns(const ListedItem &item)
+void XmlItems::writeColumns(const ExportedItem &item)
 {
     const char *around = nullptr;
     const auto enter = [&](const char *element) {
@@ -54,7 +54,7 @@ void XmlItems::writeColumns(const ListedItem &item)
             m_writer.write(QString("<%1>\n").arg(element));
         around = element;
     };
-    for (const ListColumn *column : m_columns) {
+    for (const ExportedColumn *column : m_columns) {
         if (!item.hasRecordFor(column->part))
             continue;
         if (const char *element = elementAround(column->part); element != around)

@@ -19,14 +19,14 @@ public:
     int write(const VextalItem &item, quint32 id, quint32 parent);
 
 private:
-    void writeColumns(const ListedItem &item);
+    void writeColumns(const ExportedItem &item);
     void writeAnnotations(const VextalItem &item);
     int writeThumbnail(const VextalItem &item);
 
     const ListSettings &m_settings;
-    const std::vector<const ListColumn *> m_columns;
+    const std::vector<const ExportedColumn *> m_columns;
     const QString m_thumbnailFolder;
-    ListedItem::Neighbours m_neighbours;
+    ExportedItem::Neighbours m_neighbours;
     ListWriter &m_writer;
 };
 

@@ -17,6 +17,17 @@ QColorSpace colorSpaceOf(const heif_image_handle *handle)
         : QColorSpace();
 }
 
+// Newer versions of Qt accept a profile for gray pictures only if the pixels are gray, too.
+QImage withColorSpace(QImage picture, const QColorSpace &colors)
+{
+    picture.setColorSpace(colors);
+    if (picture.colorSpace() == colors || picture.hasAlphaChannel())
+        return picture;
+    QImage gray = picture.convertToFormat(QImage::Format_Grayscale8);
+    gray.setColorSpace(colors);
+    return gray.colorSpace() == colors ? gray : picture;
+}
+
 QImage decoded(const heif_image_handle *handle)
 {
     const qint64 area = qint64(heif_image_handle_get_width(handle)) * heif_image_handle_get_height(handle);
@@ -35,9 +46,7 @@ QImage decoded(const heif_image_handle *handle)
         return {};
     const auto format =
         heif_image_handle_has_alpha_channel(handle) ? QImage::Format_RGBA8888 : QImage::Format_RGBX8888;
-    QImage result = QImage(pixels, width, height, stride, format).copy();
-    result.setColorSpace(colorSpaceOf(handle));
-    return result;
+    return withColorSpace(QImage(pixels, width, height, stride, format).copy(), colorSpaceOf(handle));
 }
 
 // libheif rotates the pictures and returns the sizes after rotation.

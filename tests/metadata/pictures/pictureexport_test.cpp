@@ -201,10 +201,14 @@ TEST(ExportedPictures, HaveTheChosenColorsAndWatermarks)
     constexpr int stored = 64, shown = 137;
     QImage gray(40, 20, QImage::Format_Grayscale8);
     gray.fill(stored);
-    gray.setColorSpace(QColorSpace::fromIccProfile(profileForAmountsOfLight()));
+    const QByteArray profile = profileForAmountsOfLight();
+    gray.setColorSpace(QColorSpace::fromIccProfile(profile));
     writeFile(folder.filePath("gray.png"), savedAs(gray, "png"));
-    const QImage loaded = loadImageFromURL(folder.filePath("gray.png"), 40).image;
-    EXPECT_NEAR(inSRgb(loaded).pixelColor(5, 5).red(), shown, 1);
+    writeHeif(folder.filePath("gray.heic"), gray, heif_compression_HEVC, heif_orientation_normal, profile);
+    for (const char *name : {"gray.png", "gray.heic"}) {
+        const QImage loaded = loadImageFromURL(folder.filePath(name), 40).image;
+        EXPECT_NEAR(inSRgb(loaded).pixelColor(5, 5).red(), shown, 2) << name;
+    }
     for (const PictureFormat format : {PictureFormat::Jpeg, PictureFormat::Png}) {
         const QImage picture =
             QImage::fromData(imageDataFromFile(folder.filePath("gray.png"), {.format = format}));
