@@ -648,6 +648,18 @@ TEST_F(AlbumTests, AMissingPhotoComesBackOnlyAsANewFile)
     }
 }
 
+TEST_F(AlbumTests, AMissingPhotoDoesNotComeBackAsARenamedOne)
+{
+    const ItemRef trips = library.add("Trips", {{"Lake/a.jpg", 11}, {"Lake/b.jpg", 12}});
+    const quint32 album = make("Best", {itemAt(trips, "Lake/a.jpg")});
+    update(trips, {{"Lake/b.jpg", 12}});
+    ASSERT_EQ(
+        dbCatItemFilesWereRenamed(trips->itemID(), {{itemAt(trips, "Lake/b.jpg")->itemSubID(), "a.jpg"}}), 0);
+    RunLoop::runFor(0);
+    EXPECT_EQ(shown(album), QStringList());
+    EXPECT_EQ(shown(restart("Best")), QStringList());
+}
+
 // Albums are saved at once, catalogs a minute later. Another computer's update can also reach albums first.
 TEST_F(AlbumTests, KeepPhotosWhoseNewPlaceTheCatalogDoesNotKnowYet)
 {

@@ -17,10 +17,11 @@ quint32 idAt(const dynArray &items, quint32 place)
 
 std::vector<quint32> findParents(const dynArray &items)
 {
-    std::vector<quint32> parents(memGetItemCount(items));
+    std::vector<quint32> parents;
+    parents.reserve(memGetItemCount(items));
     quint32 lastID = 0, lastPlace = top;
-    for (size_t i = 0; i < parents.size(); ++i) {
-        const quint32 id = memItem<ItemRecord>(items, i)->parent;
+    memWalkDynArray(items, [&](quint64, const void *item) {
+        const quint32 id = static_cast<const ItemRecord *>(item)->parent;
         if (id != lastID) { // most items have the same folder as the one before
             quint64 place = 0;
             const bool found = id == 0 || memGetItemIndexFromID(items, id, &place) == 0;
@@ -28,8 +29,9 @@ std::vector<quint32> findParents(const dynArray &items)
             lastID = id;
             lastPlace = !isFolder ? nowhere : id == 0 ? top : quint32(place);
         }
-        parents[i] = lastPlace;
-    }
+        parents.push_back(lastPlace);
+        return true;
+    });
     return parents;
 }
 
@@ -89,6 +91,12 @@ void ChildrenIndex::sortIntoFolders(const dynArray &items, const std::vector<qui
 {
     // Counting sort: count the children of each folder, find out where each folder's list starts, then fill
     // the lists.
+    std::vector<quint32> ids;
+    ids.reserve(parents.size());
+    memWalkDynArray(items, [&](quint64, const void *item) {
+        ids.push_back(static_cast<const ItemRecord *>(item)->id);
+        return true;
+    });
     const auto slot = [](quint32 parent) { return parent == top ? 0 : size_t(parent) + 1; };
     std::vector<quint32> next(parents.size() + 1, 0);
     for (quint32 parent : parents)
@@ -97,7 +105,7 @@ void ChildrenIndex::sortIntoFolders(const dynArray &items, const std::vector<qui
     for (size_t i = 0; i < next.size(); ++i) {
         const quint32 count = next[i];
         if (count > 0)
-            m_folders.push_back({i == 0 ? 0 : memGetItemID(items, i - 1), first});
+            m_folders.push_back({i == 0 ? 0 : ids[i - 1], first});
         next[i] = first;
         first += count;
     }
@@ -105,7 +113,7 @@ void ChildrenIndex::sortIntoFolders(const dynArray &items, const std::vector<qui
     m_folders.shrink_to_fit();
     m_children.resize(parents.size());
     for (size_t i = 0; i < parents.size(); ++i)
-        m_children[next[slot(parents[i])]++] = memGetItemID(items, i);
+        m_children[next[slot(parents[i])]++] = ids[i];
 }
 
 std::span<const quint32> ChildrenIndex::children(quint32 folder) const

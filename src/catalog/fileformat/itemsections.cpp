@@ -76,14 +76,15 @@ Order orderOf(const dynArray &items)
 {
     quint32 last = 0;
     Order order = Order::Ascending;
-    for (quint64 i = 0; i < memGetItemCount(items); ++i) {
-        const quint32 id = memGetItemID(items, i);
+    memWalkDynArray(items, [&](quint64, const void *item) {
+        const quint32 id = static_cast<const ItemRecord *>(item)->id;
         if (id == 0 || id == last || id == std::numeric_limits<quint32>::max())
-            return Order::Wrong;
-        if (id < last)
+            order = Order::Wrong;
+        else if (id < last)
             order = Order::Mixed;
         last = id;
-    }
+        return order != Order::Wrong;
+    });
     return order;
 }
 

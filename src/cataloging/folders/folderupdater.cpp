@@ -9,12 +9,10 @@
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/catalogstorage.h"
-#include "cataloging/folders/editedfiles.h"
 #include "cataloging/folders/emptiedfolders.h"
 #include "cataloging/folders/firstnames.h"
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/folders/folders.texts.h"
-#include "cataloging/folders/replacements.h"
 #include "cataloging/update/metadataupdater.h"
 #include "cataloging/update/valueditems.h"
 #include "cataloging/volumes/reconnecting.h"
@@ -49,15 +47,13 @@ public:
     Result run(const QString &name);
 
 private:
-    Result examine(const QString &name, const std::function<int(FolderChanges &, Progress &)> &work);
     Result findChanges(const QString &name);
     bool mayRemoveAll(const QString &name) const;
-    Result readNewFiles(const QString &name);
     quint64 countLost(const std::vector<quint32> &items) const;
     void keepItemsOfEmptyFolders();
     bool mayRemoveMissing(const QString &name) const;
     Result apply();
-    Result followFiles(const std::vector<AddedItem> &added, QHash<quint32, quint32> *newIDs) const;
+    Result followFiles(QHash<quint32, quint32> *newIDs) const;
     void tellWhatWasNotRead(const QString &name) const;
 
     const quint32 m_catalog;
@@ -80,53 +76,36 @@ bool FolderUpdate::isOpen() const
         && !(folder.hasFlag(ItemFlag::Package) && m_source->settings.ignorePackageContents);
 }
 
-// Runs work that completes `m_changes`. People can stop it even if the server hangs. It then ends later, on
-// its own thread, so it must own everything it uses.
-Result FolderUpdate::examine(const QString &name, const std::function<int(FolderChanges &, Progress &)> &work)
-{
-    const auto changes = std::make_shared<FolderChanges>(std::move(m_changes));
-    const int result = runJob({.title = name, .caption = Text::UpdatingFolder}, [&](Progress &progress) {
-        progress.setIndeterminate(true);
-        return runAbandonable(progress, [=](Progress &seen) { return work(*changes, seen); });
-    });
-    if (result)
-        return result;
-    m_changes = std::move(*changes);
-    return m_volume.isStillThere() ? Result::Ok : Result::NoSuchVolume;
-}
-
+// People can stop this even if the server hangs. It then ends later, on its own thread, so it must own
+// everything it uses.
 Result FolderUpdate::findChanges(const QString &name)
 {
-    const auto find = [source = m_source, before = m_before, folder = m_folder](
-                          FolderChanges &changes, Progress &progress) {
-        changes = findFolderChanges(*source, before, folder, progress);
-        return changes.result;
+    const auto changes = std::make_shared<FolderChanges>();
+    const auto find = [=, source = m_source, before = m_before, folder = m_folder](Progress &progress) {
+        *changes = findFolderChanges(*source, before, folder, progress);
+        return changes->result;
     };
-    const Result error = examine(name, find);
-    return error == ENOENT ? Result(VXFolderUpdater::FolderIsNotOnDisk) : error;
+    const int result = runJob({.title = name, .caption = Text::UpdatingFolder}, [&](Progress &progress) {
+        progress.setIndeterminate(true);
+        return runAbandonable(progress, find);
+    });
+    if (result)
+        return result == ENOENT ? Result(VXFolderUpdater::FolderIsNotOnDisk) : Result(result);
+    m_changes = std::move(*changes);
+    return m_volume.isStillThere() ? Result::Ok : Result::NoSuchVolume;
 }
 
 // A mount point without its disk looks the same as a folder that people emptied.
 bool FolderUpdate::mayRemoveAll(const QString &name) const
 {
     const std::span<const quint32> items = m_before.children(m_folder.id);
-    if (items.empty() || !std::ranges::all_of(m_changes.added, &NewItem::isOnlyCompared)
-        || !std::ranges::equal(m_changes.gone, items))
+    const auto isGone = [this](quint32 item) { return std::ranges::binary_search(m_changes.gone, item); };
+    if (items.empty() || !m_changes.added.empty() || !std::ranges::all_of(items, isGone))
         return true;
     const QString found = Text::FolderIsEmpty(fileNameText(m_folder.path),
         PMRStringMakeGroupedNumberString(m_before.descendants(m_folder.id).size()));
     return confirm(Text::EmptyFolderQuestion(name), found + "\n\n" + Text::RemovedItemsLoseAnnotations(),
         Text::RemoveItems, Stakes::High);
-}
-
-Result FolderUpdate::readNewFiles(const QString &name)
-{
-    const auto read = [source = m_source, before = m_before, folder = m_folder.id](
-                          FolderChanges &changes, Progress &progress) {
-        const int error = followEditedFiles(*source, before, folder, changes, progress);
-        return error ? error : keepReplacements(*source, before, changes, progress);
-    };
-    return examine(name, read);
 }
 
 // Counts those of the items that people would miss.
@@ -176,7 +155,7 @@ bool FolderUpdate::mayRemoveMissing(const QString &name) const
 }
 
 // Renamed and moved files keep their items, with everything that is known about them.
-Result FolderUpdate::followFiles(const std::vector<AddedItem> &added, QHash<quint32, quint32> *newIDs) const
+Result FolderUpdate::followFiles(QHash<quint32, quint32> *newIDs) const
 {
     std::vector<std::pair<quint32, QByteArray>> names;
     QMap<quint32, quint32> folders;
@@ -184,7 +163,8 @@ Result FolderUpdate::followFiles(const std::vector<AddedItem> &added, QHash<quin
         const ItemReader item(m_before, moved.id);
         if (m_before.shownName(QString::fromUtf8(moved.name)) != item.nameOnDisk())
             names.emplace_back(moved.id, moved.name);
-        const quint32 folder = moved.newFolder < 0 ? moved.folder : added[size_t(moved.newFolder)].record.id;
+        const quint32 folder =
+            moved.newFolder < 0 ? moved.folder : m_changes.added[size_t(moved.newFolder)].record.id;
         if (folder != item.parent())
             folders.insert(moved.id, folder);
     }
@@ -198,12 +178,11 @@ Result FolderUpdate::apply()
     constexpr size_t mostOneByOne = 5;
     const BulkChange bulk(
         m_changes.added.size() + m_changes.moved.size() + m_changes.gone.size() > mostOneByOne);
-    std::vector<AddedItem> added;
-    std::ranges::transform(m_changes.added, std::back_inserter(added), &NewItem::item);
+    std::vector<AddedItem> &added = m_changes.added;
     if (const Result error = added.empty() ? Result() : dbCatItemAddItems(m_catalog, added))
         return error;
     QHash<quint32, quint32> newIDs;
-    if (const Result error = followFiles(added, &newIDs))
+    if (const Result error = followFiles(&newIDs))
         return error;
     for (const auto &[item, now, hasSamePicture] : m_changes.edited) {
         if (const Result error =
@@ -225,7 +204,7 @@ void FolderUpdate::tellWhatWasNotRead(const QString &name) const
     if (m_changes.unread.empty())
         return;
     QStringList paths;
-    for (const FolderChanges::Unread &unread : m_changes.unread) {
+    for (const UnreadPath &unread : m_changes.unread) {
         paths << fileNameText(unread.path);
         TavForceLog(withReason(formatText("Error %i while trying to read %@", {unread.error, paths.last()}),
             fileResult(unread.error)));
@@ -243,8 +222,6 @@ Result FolderUpdate::run(const QString &name)
         return error;
     if (!mayRemoveAll(name))
         return Result::Cancelled;
-    if (const Result error = readNewFiles(name))
-        return error;
     keepItemsOfEmptyFolders();
     if (!mayRemoveMissing(name))
         return Result::Cancelled;

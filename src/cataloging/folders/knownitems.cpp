@@ -35,7 +35,7 @@ KnownItems::KnownItems(const CatalogSnapshot &catalog, const FoundFolder &folder
     , m_folder(folder)
 {
     const std::span<const quint32> items =
-        folder.previous ? catalog.children(*folder.previous) : std::span<const quint32>();
+        folder.previous && !folder.isNew ? catalog.children(*folder.previous) : std::span<const quint32>();
     m_items.reserve(items.size());
     m_byKey.reserve(qsizetype(items.size()));
     for (const quint32 id : items) {

@@ -22,7 +22,8 @@ UnchangedFolders::UnchangedFolders(
 bool UnchangedFolders::contain(const FoundFolder &folder, const CatalogSnapshot &catalog) const
 {
     const auto isFolder = [&](quint32 child) { return catalog.data().record(child)->isFolder(); };
-    return folder.previous && folder.path != m_updated && !folder.path.startsWith(m_updated + '/')
+    return folder.previous && !folder.isNew && folder.path != m_updated
+        && !folder.path.startsWith(m_updated + '/')
         && std::ranges::none_of(catalog.children(*folder.previous), isFolder) && haveDateOf(folder, catalog);
 }
 

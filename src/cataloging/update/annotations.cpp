@@ -94,12 +94,13 @@ std::vector<Annotations::Successor> Annotations::doubtfulItems(
 std::vector<quint32> Annotations::missingItems(const Recognized &found) const
 {
     std::vector<quint32> missing;
-    for (quint64 index = 0; index < m_items.data().count(); ++index) {
-        const ItemRecord &before = *m_items.data().recordAt(index);
+    memWalkDynArray(m_items.data().items, [&](quint64, const void *item) {
+        const auto &before = *static_cast<const ItemRecord *>(item);
         const bool isKnown = before.id < found.items.size() && found.items[before.id];
-        if (!isKnown && !(before.flags & ItemFlag::Archive) && isAnnotated(before.id))
+        if (!isKnown && !(before.flags & ItemFlag::Archive) && before.isAnnotated())
             missing.push_back(before.id);
-    }
+        return true;
+    });
     return missing;
 }
 

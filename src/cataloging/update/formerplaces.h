@@ -27,12 +27,13 @@ public:
         const std::atomic<bool> &stop) const;
     // Finds an item in a disk image that an earlier version of the program stored with a shortened name.
     const ItemRecord *withCutName(const FoundEntry &entry, const Records &missed) const;
+    // Whether the file or folder is still there, unchanged.
+    bool isInItsPlace(const ItemRecord &item) const;
 
 private:
     // Whether an item has left its old place. If it did so alone, it was most likely moved.
     enum class Absence { None, WithItsFolder, Alone };
 
-    bool isInItsPlace(const ItemRecord &item) const;
     Absence absenceOf(const ItemRecord &item) const;
     Records equals(const QByteArray &key, const ItemRecord &now) const;
     const ItemRecord *likeliest(const Records &found) const;

@@ -74,6 +74,7 @@ struct FoundFolder {
     bool isOutOfReach = false; // it can't be read, so its contents come from the catalog being updated
     qint64 renamed = 0; // when it or a folder around it was renamed or moved; 0 if that isn't known
     std::optional<quint32> previous; // the same folder in the catalog being updated; 0 is the top
+    bool isNew = false; // the catalog has no folder here, so `previous` is another one that seems to be it
     std::vector<quint32> place; // the path from the top as numbers; sorts folders in the order of the walk
 
     // Set when the folder has been read:

@@ -322,6 +322,19 @@ void PreviousVersion::keepAsItWas(
     entry.contents->isOutOfReach = true;
 }
 
+ItemRecord PreviousVersion::withFormerDates(ItemRecord now, quint32 likely) const
+{
+    const ItemRecord before = likely ? *data().record(likely) : ItemRecord();
+    const auto former = [this](TMTime date, TMTime known) {
+        return known && m_shifts.isSameMoment(known, date) ? known
+            : date                                         ? date - TMTime(m_shifts.smallest())
+                                                           : 0;
+    };
+    now.created = former(now.created, before.created);
+    now.modified = former(now.modified, before.modified);
+    return now;
+}
+
 bool PreviousVersion::isOlder(qint64 folderDate, const ItemRecord &missing) const
 {
     constexpr qint64 nanoseconds = 1'000'000'000;

@@ -40,6 +40,10 @@ public:
     // only if people have labeled, commented or renamed something in it.
     void recall(FoundFolder &folder) const;
     FoundEntry asItWas(const ItemRecord &item) const { return m_items.asItWas(item); }
+    bool isInItsPlace(const ItemRecord &item) const { return m_places.isInItsPlace(item); }
+    // The dates that a file or folder had in the catalog before the computer's clock changed to another time
+    // zone. `likely` is the item that it seems to be, or 0.
+    ItemRecord withFormerDates(ItemRecord now, quint32 likely) const;
     // Whether an item is missing in its folder because this is an older copy of the disk, which never had it.
     // Then the folder has an earlier date than the item, or than it had in the catalog. Some file systems
     // don't date their folders reliably. There, a disk of another size counts, too. `folderDate` is the one

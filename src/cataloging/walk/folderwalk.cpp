@@ -45,6 +45,7 @@ FolderWalk::FolderWalk(
     , m_archives(
           source, previous, progress, m_builder, [this](FoundFolder &top, quint32 item) { walk(top, item); })
 {
+    m_recognized.items.resize(previous ? previous->data().nextItemID() : 1); // 0 stands for new ones
 }
 
 int FolderWalk::run()
@@ -312,10 +313,7 @@ void FolderWalk::meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, 
 void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 parent)
 {
     constexpr quint32 itemsBetweenReports = 16;
-    std::vector<bool> &recognized = m_recognized.items;
-    if (entry.formerItem >= recognized.size())
-        recognized.resize(entry.formerItem + 1);
-    recognized[entry.formerItem] = true;
+    m_recognized.items[entry.formerItem] = true;
     if (folder.listed)
         m_archives.prepare(entry, folder);
     else

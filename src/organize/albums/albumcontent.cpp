@@ -396,6 +396,10 @@ bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
     };
     for (Replaced &one : m_replaced)
         one.item = one.catalog == catalog ? currentID(one.item) : one.item;
+    QSet<quint32> changedNow;
+    for (const quint32 id : happened.changed)
+        changedNow.insert(currentID(id));
+    const bool hasForgotten = forgetMissing(snapshot, changedNow);
     const bool changed = replaceReferences(snapshot, [&](const Item &item) -> std::optional<quint32> {
         if (item.catalog != catalog || item.reference.itemID == 0)
             return {};
@@ -403,15 +407,39 @@ bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
         const ItemReader file(snapshot, id);
         const bool isGone = !file && !happened.deleted.isEmpty();
         const bool hasChanged = file
-            && (id != item.reference.itemID || happened.changed.contains(id)
-                || happened.changed.contains(file.parent()));
+            && (id != item.reference.itemID || changedNow.contains(id) || changedNow.contains(file.parent()));
         return isGone || hasChanged ? std::optional(id) : std::nullopt;
-    });
+    }) || hasForgotten;
     if (!happened.mayHaveNew)
         return changed;
     for (Item *item : itemsOf(catalog))
         item->catalog = item->isThere() ? catalog : notLookedFor;
     return findItemsIn(snapshot) || changed;
+}
+
+// A missing item can only come back as a new file. If a renamed or moved item has its name now, the album
+// would confuse the two after a restart.
+bool AlbumContent::forgetMissing(const CatalogSnapshot &catalog, const QSet<quint32> &changed)
+{
+    std::vector<const Item *> missing;
+    std::vector<const ItemReference *> names;
+    for (const Item *item : changed.isEmpty() ? std::vector<Item *>() : itemsOf(catalog.catalog()->id())) {
+        if (item->catalog == noID) {
+            missing.push_back(item);
+            names.push_back(&item->reference);
+        }
+    }
+    if (missing.empty() || catalog.result())
+        return false;
+    const std::vector<quint32> found = findReferenced(catalog, names);
+    QSet<const Item *> taken;
+    for (size_t i = 0; i < missing.size(); ++i) {
+        const ItemReader file(catalog, found[i]);
+        if (file && (changed.contains(file.id()) || changed.contains(file.parent())))
+            taken.insert(missing[i]);
+    }
+    return !taken.isEmpty()
+        && std::erase_if(m_items, [&](const Item &item) { return taken.contains(&item); }) > 0;
 }
 
 bool AlbumContent::replaceReferences(const CatalogSnapshot &catalog, const ItemMeant &meant)

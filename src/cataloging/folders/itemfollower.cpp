@@ -1,0 +1,541 @@
+#include "cataloging/folders/itemfollower.h"
+
+#include "catalog/versions/copiedfiles.h"
+#include "catalog/versions/moveditems.h"
+#include "cataloging/update/metadataupdater.h"
+#include "cataloging/update/previousversion.h"
+#include "core/base/parallel.h"
+#include "core/feedback/progress.h"
+#include "core/files/fileengine.h"
+#include "core/files/readcheck.h"
+
+#include <QThread>
+#include <atomic>
+
+namespace {
+using Content = std::pair<quint64, TMTime>; // size and modification date
+
+Content contentOf(const ItemRecord &item)
+{
+    return {item.size(), item.modified};
+}
+
+QByteArray suffixOf(const QByteArray &name)
+{
+    return name.sliced(extensionStart(name)).toLower();
+}
+
+bool isInArchive(const ItemRecord &item)
+{
+    return item.flags & ItemFlag::Archive && !(item.flags & ItemFlag::ArchiveFile);
+}
+}
+
+ItemFollower::ItemFollower(const ScanSource &source, const CatalogSnapshot &catalog,
+    const CatalogedFolder &folder, const ValuedItems &valued, FolderDifferences &&names)
+    : m_source(source)
+    , m_catalog(catalog)
+    , m_folder(folder)
+    , m_valued(valued)
+    , m_thumbnails(storedThumbnails(m_catalog.data(), m_catalog.catalog()->path()))
+    , m_firstNew(m_catalog.data().nextItemID())
+{
+    examine(std::move(names));
+}
+
+ItemFollower::~ItemFollower() = default;
+
+QByteArray ItemFollower::nameBefore(quint32 item) const
+{
+    return m_catalog.text(itemNameOnDisk(m_catalog.data(), item)).toUtf8();
+}
+
+bool ItemFollower::isOutside(const QByteArray &path) const
+{
+    return !path.startsWith(m_folder.path.endsWith('/') ? m_folder.path : m_folder.path + '/');
+}
+
+void ItemFollower::examine(FolderDifferences &&differences)
+{
+    QHash<QByteArray, FoundItem> wereRead;
+    for (FoundItem &file : m_differences.found) {
+        if (file.wasRead)
+            wereRead.insert(file.path, std::move(file));
+    }
+    const QHash<quint32, qint64> dates = std::exchange(m_differences, std::move(differences)).dates;
+    for (FoundItem &file : m_differences.found) {
+        const auto before = wereRead.constFind(file.path);
+        if (before == wereRead.constEnd() || contentOf(before->item.record) != contentOf(file.item.record))
+            continue;
+        const quint32 parent = file.item.record.parent;
+        const qsizetype newFolder = file.item.newFolder;
+        file.item = before->item;
+        file.item.record.parent = parent;
+        file.item.newFolder = newFolder;
+        file.wasRead = true;
+        file.thumbnail = before->thumbnail;
+    }
+    m_missing.clear();
+    for (const quint32 item : m_differences.missing) {
+        m_missing.insert(item);
+        for (const quint32 inside : m_catalog.descendants(item))
+            m_missing.insert(inside);
+        const quint32 folder = record(item).parent;
+        m_areMoving |= dates.contains(folder) && dates.value(folder) != m_differences.dates.value(folder);
+    }
+}
+
+bool ItemFollower::mayHaveMoved() const
+{
+    return (!all().empty() && !m_missing.isEmpty()) || m_valued.exist();
+}
+
+int ItemFollower::read(Progress &progress)
+{
+    return readAll(filesToRead(), progress) ? Result::Ok : Result::Cancelled;
+}
+
+int ItemFollower::follow(FolderDifferences &&differences, const PreviousVersion &version, Progress &progress)
+{
+    if (differences.result)
+        return differences.result;
+    m_moved.reset();
+    m_version = &version;
+    examine(std::move(differences));
+    if (const int error = read(progress))
+        return error;
+    // The files just read can be other items, whose names other files may have taken.
+    constexpr int mostRounds = 10; // limits the time if people renumbered thousands of edited photos
+    for (int round = 0; round < mostRounds; ++round) {
+        if (const int error = makeNewVersion())
+            return error;
+        match();
+        const std::vector<size_t> files = filesToRead();
+        if (files.empty())
+            break;
+        if (!readAll(files, progress))
+            return Result::Cancelled;
+    }
+    return Result::Ok;
+}
+
+int ItemFollower::makeNewVersion()
+{
+    m_moved.reset(); // shares the memory
+    m_now = m_catalog.data();
+    std::vector<quint32> removed(m_missing.begin(), m_missing.end());
+    for (const FoundItem &file : all()) {
+        if (file.replaced)
+            removed.push_back(file.replaced);
+    }
+    std::ranges::sort(removed, std::greater()); // backward, so that little data must be moved
+    for (const quint32 item : removed) {
+        quint64 index = 0;
+        int error = memGetItemIndexFromID(m_now.items, item, &index);
+        if (!error)
+            error = memDeleteOneItem(m_now.items, index);
+        if (error)
+            return error;
+    }
+    for (size_t i = 0; i < all().size(); ++i) {
+        if (const int error = add(all()[i], idOf(i)))
+            return error;
+    }
+    return Result::Ok;
+}
+
+int ItemFollower::add(const FoundItem &file, quint32 id)
+{
+    constexpr quint32 metadata = ItemFlag::HasBlocks | ItemFlag::HasMetadata | ItemFlag::HasDetails;
+    const ItemRecord *likely = m_catalog.data().record(file.likely);
+    ItemRecord now = m_version->withFormerDates(file.item.record, file.likely);
+    if (likely && likely->isOneFile() && now.isFolder()) { // the readers made one document of a folder
+        now = *likely;
+        now.flags &= ~(ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
+    }
+    now.id = id;
+    now.parent = file.item.newFolder < 0 ? file.item.record.parent : idOf(size_t(file.item.newFolder));
+    ItemValues values = file.item.values;
+    if (file.equal && !file.wasRead) {
+        for (const flexRecord &field : memGetFlexFields(m_catalog.data().fields, file.equal)) {
+            if (field.field > ItemField::SecondVersion && !values.contains(field.field))
+                values.insert(field.field, field.data.toByteArray());
+        }
+        now.flags |= record(file.equal).flags & metadata;
+    }
+    if (file.thumbnail && file.thumbnail->size)
+        now.flags |= ItemFlag::HasBlocks;
+    int error = memAppendItem(m_now.items, &now);
+    for (auto value = values.begin(); !error && value != values.end(); ++value)
+        error =
+            memAddFlexDataAtEnd(m_now.fields, id, value.key(), quint64(value->size()), value->constData());
+    return error;
+}
+
+// Folders, what people would miss, and what the found files seem to be.
+std::vector<quint32> ItemFollower::soughtItems() const
+{
+    QSet<quint32> likely;
+    QSet<Content> contents; // of files that have taken the names of others
+    for (const FoundItem &file : all()) {
+        likely.insert(file.likely);
+        if (file.replaced)
+            contents.insert(contentOf(m_version->withFormerDates(file.item.record, 0)));
+    }
+    std::vector<quint32> items;
+    for (const quint32 item : m_missing) {
+        const ItemRecord &before = record(item);
+        if (!isInArchive(before)
+            && (!before.isOneFile() || m_valued.contain(before) || likely.contains(item)
+                || contents.contains(contentOf(before))))
+            items.push_back(item);
+    }
+    for (const FoundItem &file : all()) {
+        if (file.replaced)
+            items.push_back(file.replaced);
+    }
+    std::ranges::sort(items);
+    return items;
+}
+
+void ItemFollower::match()
+{
+    const auto thumbnailOf = [this](quint32 item) {
+        const FoundItem *file = found(item);
+        if (file && file->equal && !file->wasRead)
+            return ThumbnailFacts{m_thumbnails.size(file->equal), 0};
+        return file ? file->thumbnail.value_or(ThumbnailFacts()) : ThumbnailFacts{m_thumbnails.size(item), 0};
+    };
+    const auto checksumOf = [=, this](quint32 item) {
+        const FoundItem *file = found(item);
+        if (file && (!file->equal || file->wasRead))
+            return thumbnailOf(item).checksum;
+        return m_thumbnails.checksum(file ? file->equal : item);
+    };
+    const Thumbnails thumbnailsNow = {[=](quint32 item) { return thumbnailOf(item).size; }, checksumOf};
+    m_moved = std::make_unique<MovedItems>(
+        m_catalog.data(), m_thumbnails, m_now, thumbnailsNow, m_catalog.block().mCatalogUpdated);
+    m_heirs.clear();
+    m_owners.clear();
+    m_originals.clear();
+    for (const quint32 item : soughtItems()) {
+        for (const quint32 now : m_moved->findAll(item)) {
+            const FoundItem *file = found(now);
+            if (!file || file->hasVanished)
+                continue;
+            if (m_heirs.contains(item) || m_owners.contains(now)) {
+                m_originals.insert(now, item);
+            } else {
+                m_heirs.insert(item, now);
+                m_owners.insert(now, item);
+            }
+        }
+    }
+}
+
+// If a folder is found whose contents the catalog doesn't show, such as an archive, they have moved with it.
+bool ItemFollower::isLost(quint32 item) const
+{
+    const auto hasMovedWith = [this](quint32 folder) {
+        const FoundItem *now = found(m_heirs.value(folder));
+        return now && !now->isOpen;
+    };
+    return !m_heirs.contains(item) && std::ranges::none_of(m_catalog.ancestors(item), hasMovedWith);
+}
+
+// Whether people would miss the item, and it isn't found, or only a backup that a program has left.
+bool ItemFollower::isMissed(quint32 item) const
+{
+    const FoundItem *now = found(m_heirs.value(item));
+    return isValued(item) && (now ? isNameOfBackup(now->name(), nameBefore(item)) : isLost(item));
+}
+
+// Whether a file that has kept its name may not be the same one any more.
+bool ItemFollower::isAnotherFile(const FoundItem &file, quint32 id) const
+{
+    const quint32 owner = m_owners.value(id), heir = m_heirs.value(file.replaced);
+    return (owner && owner != file.replaced) || (heir && heir != id) || (!heir && isValued(file.replaced))
+        || std::ranges::count(m_originals, file.replaced);
+}
+
+std::vector<size_t> ItemFollower::filesToRead() const
+{
+    constexpr size_t most = 200; // on a slow server, reading thousands of photos would take too long
+    QSet<QByteArray> lost; // suffixes, which edited files keep
+    for (const quint32 item : m_moved ? m_missing : QSet<quint32>()) {
+        if (isMissed(item))
+            lost.insert(suffixOf(nameBefore(item)));
+    }
+    QSet<quint32> folders; // in which files have exchanged their names
+    std::vector<size_t> files, maybe;
+    for (size_t i = 0; i < all().size(); ++i) {
+        const FoundItem &file = all()[i];
+        const QString name = QString::fromUtf8(file.name());
+        if (file.wasRead || file.item.record.isFolder() || !VXMetadataUpdater::canReadFileNamed(name)
+            || m_source.database.dbSettingsIgnoreMetadataFileName(name))
+            continue;
+        const bool isNew = !file.replaced && !isOutside(file.path);
+        if (isNew ? (m_moved ? !m_owners.contains(idOf(i)) : !m_version || !file.equal)
+                  : m_moved && file.replaced && isAnotherFile(file, idOf(i))) {
+            files.push_back(i);
+            if (file.replaced)
+                folders.insert(file.item.record.parent);
+        } else if (m_moved && (file.replaced || !m_owners.contains(idOf(i)))) {
+            maybe.push_back(i);
+        }
+    }
+    std::erase_if(maybe, [&](size_t i) {
+        const FoundItem &file = all()[i];
+        return !lost.contains(suffixOf(file.name()))
+            && !(file.replaced && folders.contains(file.item.record.parent));
+    });
+    if (maybe.size() <= most)
+        files.insert(files.end(), maybe.begin(), maybe.end());
+    return files;
+}
+
+// Returns false if people have pressed Stop.
+bool ItemFollower::readAll(const std::vector<size_t> &files, Progress &progress)
+{
+    if (files.empty())
+        return !progress.isCancelled();
+    progress.setIndeterminate(false);
+    progress.setTotal(files.size());
+    std::atomic<size_t> next = 0;
+    const auto isWanted = [&] { return !progress.isCancelled(); };
+    // Most threads wait for the disk, so use more of them than there are cores.
+    const size_t threads = std::min(files.size(), 2 * size_t(QThread::idealThreadCount()));
+    runInParallel(threads, [&](size_t) {
+        for (size_t at = next++; at < files.size() && isWanted(); at = next++) {
+            FoundItem &file = m_differences.found[files[at]];
+            progress.setItemName(QString::fromUtf8(file.name()));
+            progress.setDone(at);
+            file.thumbnail = VXMetadataUpdater::readNewFile(
+                m_source.settings, fileNameText(file.path), file.item, isWanted);
+            file.wasRead = true;
+        }
+    });
+    if (!isWanted())
+        return false;
+    progress.setIndeterminate(true);
+    // Other programs may have renamed or moved some of them meanwhile.
+    for (const size_t i : files) {
+        FoundItem &file = m_differences.found[i];
+        file.hasVanished = !file.thumbnail && !feFileExists(fileNameText(file.path));
+        m_areMoving |= file.hasVanished;
+        if (file.thumbnail || file.hasVanished || isOutside(file.path))
+            continue;
+        constexpr quint64 page = 4096;
+        if (const Result error = checkReading(fileNameText(file.path), page, [&] { return !isWanted(); }))
+            m_differences.unread.push_back({file.path, error});
+    }
+    return isWanted();
+}
+
+bool ItemFollower::mustSearchElsewhere(const Progress &progress) const
+{
+    if (m_folder.id == 0)
+        return false;
+    // If the folder of an item is gone, too, it may have been renamed, and the new file is just a copy.
+    const auto mayBeCopied = [this](quint32 item) {
+        const quint32 folder = record(item).parent;
+        return isValued(item) && m_heirs.contains(item) && m_missing.contains(folder)
+            && !m_heirs.contains(folder);
+    };
+    return std::ranges::any_of(m_missing, [&](quint32 item) { return isMissed(item) || mayBeCopied(item); })
+        || std::ranges::any_of(
+            all(), [&](const FoundItem &file) { return file.replaced && isMissed(file.replaced); })
+        || mayComeFromElsewhere(progress);
+}
+
+// Whether the place of an item elsewhere is empty, or has another file, and a new file of this folder is like
+// it. If people edited a photo before they moved it, it still has its capture date.
+bool ItemFollower::mayComeFromElsewhere(const Progress &progress) const
+{
+    const auto captureDate = [](const QByteArray &details) {
+        return ItemDetails::decode(details).number(ItemDetail::CaptureDate);
+    };
+    QSet<quint64> dates;
+    QSet<Content> contents;
+    for (size_t i = 0; i < all().size(); ++i) {
+        const FoundItem &file = all()[i];
+        if (m_owners.contains(idOf(i)) || file.item.record.isFolder())
+            continue;
+        dates.insert(captureDate(file.item.values.value(ItemField::Details)));
+        if (file.item.record.size() > 0)
+            contents.insert(contentOf(m_version->withFormerDates(file.item.record, file.likely)));
+    }
+    dates.remove(0);
+    if (dates.isEmpty() && contents.isEmpty())
+        return false;
+    std::vector<const ItemRecord *> items;
+    memWalkDynArray(m_catalog.data().items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        const auto details = [&] { return fieldOfItem(m_catalog.data(), item.id, ItemField::Details); };
+        if (!item.isFolder() && m_valued.contain(item)
+            && (contents.contains(contentOf(item)) || dates.contains(captureDate(details().toByteArray())))
+            && !wasInside(item.id))
+            items.push_back(&item);
+        return true;
+    });
+    std::atomic<size_t> next = 0;
+    std::atomic<bool> hasLeft = false;
+    runInParallel(std::min<size_t>(items.size(), m_source.threads()), [&](size_t) {
+        for (size_t at = next++; at < items.size() && !hasLeft && !progress.isCancelled(); at = next++) {
+            if (!m_version->isInItsPlace(*items[at]))
+                hasLeft = true;
+        }
+    });
+    return hasLeft;
+}
+
+// Whether the updated folder contained the item, or a folder from elsewhere that is in there now.
+bool ItemFollower::wasInside(quint32 item) const
+{
+    const auto isInside = [this](quint32 folder) {
+        const FoundItem *now = found(m_heirs.value(folder));
+        return folder == m_folder.id || (now && !isOutside(now->path));
+    };
+    return m_folder.id == 0 || std::ranges::any_of(m_catalog.ancestors(item), isInside);
+}
+
+// If it isn't certain what an item is now, it stays as it is until the whole catalog is updated. So does one
+// outside the folder whose file was replaced. No other item takes its file until then.
+QSet<quint32> ItemFollower::takeUncertain(FolderChanges &changes)
+{
+    QHash<quint32, quint32> places; // what is in the places of the items now
+    QList<quint32> uncertain;
+    for (size_t i = 0; i < all().size(); ++i) {
+        const FoundItem &file = all()[i];
+        if (!file.replaced)
+            continue;
+        places.insert(file.replaced, idOf(i));
+        if (!m_heirs.contains(file.replaced) && (m_areMoving || isOutside(file.path)))
+            uncertain << file.replaced;
+    }
+    for (const quint32 item : std::as_const(m_missing)) {
+        if (m_heirs.contains(item) || !isValued(item))
+            continue;
+        const bool isUnclear = m_moved && m_moved->isUnclear(item);
+        if (isUnclear)
+            changes.unclear.push_back(item);
+        if (isUnclear || m_areMoving)
+            uncertain << item;
+    }
+    QSet<quint32> staying;
+    while (!uncertain.isEmpty()) {
+        const quint32 item = uncertain.takeLast();
+        staying.insert(item);
+        for (const quint32 folder : m_catalog.ancestors(item))
+            staying.insert(folder);
+        const quint32 owner = m_owners.take(places.value(item));
+        if (owner && owner != item && m_heirs.remove(owner))
+            uncertain << owner;
+    }
+    return staying;
+}
+
+void ItemFollower::describe(FolderChanges &changes)
+{
+    const QSet<quint32> staying = takeUncertain(changes);
+    changes.unread = m_differences.unread;
+    std::erase_if(changes.unread,
+        [this](const UnreadPath &unread) { return unread.path != m_folder.path && isOutside(unread.path); });
+    describeGone(changes, staying);
+    describeFound(changes, staying);
+}
+
+void ItemFollower::describeGone(FolderChanges &changes, const QSet<quint32> &staying) const
+{
+    const auto add = [&](quint32 item) {
+        if (!staying.contains(item) && isLost(item) && wasInside(item))
+            changes.gone.push_back(item);
+    };
+    for (const quint32 item : m_missing)
+        add(item);
+    for (size_t i = 0; i < all().size(); ++i) {
+        if (all()[i].replaced && m_owners.contains(idOf(i)))
+            add(all()[i].replaced);
+    }
+    std::ranges::sort(changes.gone);
+    for (const quint32 item : m_differences.missing) {
+        const ItemRecord &missing = record(item);
+        if (m_version && std::ranges::binary_search(changes.gone, item)
+            && m_version->isOlder(m_differences.dates.value(missing.parent), missing))
+            changes.neverThere.insert(item);
+    }
+    // If all items of the folder itself are gone, people are asked about it anyway.
+    const bool isAllGone = std::ranges::all_of(m_catalog.children(m_folder.id),
+        [&](quint32 item) { return std::ranges::binary_search(changes.gone, item); });
+    std::ranges::copy_if(m_differences.emptied, std::back_inserter(changes.emptied),
+        [&](quint32 folder) { return folder == m_folder.id ? !isAllGone : wasInside(folder); });
+}
+
+void ItemFollower::describeFound(FolderChanges &changes, const QSet<quint32> &staying) const
+{
+    constexpr qsizetype isNotAdded = -1;
+    std::vector<qsizetype> places(all().size(), isNotAdded); // in `changes.added`
+    std::vector<bool> isAdded(all().size()), hasContents(all().size());
+    const auto folderOf = [this](size_t i) { return all()[i].item.newFolder; };
+    const auto ownerOf = [this](size_t i) { return m_owners.value(idOf(i)); };
+    // If a file outside the folder was only edited, its item stays as it is.
+    const auto follows = [&](size_t i) {
+        return ownerOf(i) && !(isOutside(all()[i].path) && ownerOf(i) == all()[i].replaced);
+    };
+    for (size_t i = 0; i < all().size(); ++i) {
+        const FoundItem &file = all()[i];
+        const bool hasFreeName = !file.replaced || m_heirs.contains(file.replaced);
+        isAdded[i] = !ownerOf(i) && hasFreeName && !file.hasVanished && !isOutside(file.path)
+            && !staying.contains(m_originals.value(idOf(i)));
+        if (folderOf(i) >= 0)
+            hasContents[size_t(folderOf(i))] = true;
+        if (!isAdded[i] && !follows(i))
+            continue;
+        for (qsizetype at = folderOf(i); at >= 0 && !ownerOf(size_t(at)); at = folderOf(size_t(at)))
+            isAdded[size_t(at)] = true;
+    }
+    for (size_t i = 0; i < all().size(); ++i) {
+        AddedItem item = all()[i].item;
+        if (item.newFolder >= 0) {
+            item.record.parent = ownerOf(size_t(item.newFolder));
+            item.newFolder = places[size_t(item.newFolder)];
+        }
+        if (isAdded[i]) {
+            places[i] = qsizetype(changes.added.size());
+            annotateCopy(i, item);
+            changes.added.push_back(item);
+        } else if (follows(i)) {
+            changes.moved.push_back({ownerOf(i), item.record.parent, item.newFolder, all()[i].name()});
+            noteEdited(ownerOf(i), all()[i], changes);
+            if (all()[i].isOpen && !hasContents[i] && !m_catalog.children(ownerOf(i)).empty())
+                changes.emptied.push_back(ownerOf(i));
+        }
+    }
+}
+
+// What people wrote about a file is also true of its copies, and of the backup that a program has left.
+void ItemFollower::annotateCopy(size_t i, AddedItem &copy) const
+{
+    const quint32 likely = all()[i].likely;
+    const quint32 original =
+        m_originals.value(idOf(i), likely ? m_moved->formerly(idOf(i), likely) : quint32(0));
+    if (!original || !record(original).isAnnotated())
+        return;
+    const QByteArray name = all()[i].name();
+    FoundEntry entry{.record = copy.record, .name = name, .values = copy.values};
+    m_version->annotations().keep(record(original), entry);
+    copy.record.flags = entry.record.flags | flagsOfValues(entry.values);
+    copy.values = entry.values;
+}
+
+void ItemFollower::noteEdited(quint32 item, const FoundItem &file, FolderChanges &changes) const
+{
+    const ItemRecord &before = record(item), &now = file.item.record;
+    const bool isKnown = before.flags & ItemFlag::HasMetadata && contentOf(before) == contentOf(now);
+    if (!file.thumbnail || isKnown)
+        return;
+    const quint64 size = m_thumbnails.size(item);
+    const bool hasSamePicture = size && size == file.thumbnail->size
+        && checksumsMatch(m_thumbnails.checksum(item), file.thumbnail->checksum);
+    changes.edited.push_back({item, file.item, hasSamePicture});
+}
