@@ -267,11 +267,12 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
         keepChangesOf(folder, catalog, changes);
     }
     changes.inAlbums = inAlbums;
-    for (const quint32 item : changes.gone) {
+    changes.areOfOlderDisk = std::ranges::any_of(changes.gone, [&](quint32 item) {
         const ItemRecord &missing = *catalog.data().record(item);
-        if (version.isOlder(changes.dates.value(missing.parent), missing))
-            changes.neverThere.insert(item);
-    }
+        return version.isOlder(changes.dates.value(missing.parent), missing);
+    });
+    for (const auto &[id, date] : changes.dates.asKeyValueRange())
+        changes.areOfOlderDisk |= version.isOlder(date, id);
     changes.areMoving = std::ranges::any_of(changes.gone, [&](quint32 item) {
         const quint32 folder = catalog.data().record(item)->parent;
         return dates.contains(folder) && dates.value(folder) != changes.dates.value(folder);

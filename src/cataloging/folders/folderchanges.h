@@ -73,7 +73,7 @@ struct FolderChanges {
     std::vector<Unread> unread;
     std::vector<ChangedFile> changed; // in any folder that had to be examined
     QHash<quint32, qint64> dates; // of the folders when they were read; see platform::FolderListing
-    QSet<quint32> neverThere; // those of the missing items for which PreviousVersion::isOlder() is true
+    bool areOfOlderDisk = false; // see PreviousVersion::isOlder()
     // Other programs are renaming or moving files right now, so missing ones may still be somewhere.
     bool areMoving = false;
     std::vector<EditedItem> edited; // found by followEditedFiles()
