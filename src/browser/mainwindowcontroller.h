@@ -150,6 +150,7 @@ private:
     FindState m_findState = FindState::Idle;
     FindState m_stateBeforeEditor = FindState::Idle;
     bool m_leftItemsForEditor = false; // the editor is open, and other items were shown before
+    QString m_conditionsInEditor; // of the smart folder, as last read or saved
     bool m_hasNewConditions = false; // changed since the smart folder was last searched
     EmptyState m_refusal; // why the last search couldn't run; no title if it could
     QString m_searchedWords; // null if the last search wasn't for words

@@ -109,7 +109,9 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
         const bool hasRun = showsSmartFolder() && m_findState == FindState::Searched;
         if (dbFoundItemsGetAmount() == 0 && m_findState != FindState::Searching && !hasRun)
             m_stateBeforeEditor = std::exchange(m_findState, FindState::NotYetSearched);
-        m_findEditor = new VXFindParamViewController(storedQuery().value_or(findDefaultQuery()));
+        const findQueryRecord query = storedQuery().value_or(findDefaultQuery());
+        m_conditionsInEditor = findQueryAsXMLString(query);
+        m_findEditor = new VXFindParamViewController(query);
         m_findEditor->buttonHitFind = [this] { buttonHitFind(); };
         m_findEditor->buttonHitSave = [this] { buttonHitSave(); };
         // Changes of smart folders are saved automatically.
@@ -166,8 +168,9 @@ void VXMainWindowController::saveCurrentQuery()
     const QString text = findQueryAsXMLString(query);
     if (!showsSmartFolder())
         return mainWindowQuery.set(text);
+    const QString shown = std::exchange(m_conditionsInEditor, text);
     if (const Result error =
-            VXSmartFoldersManager::sharedManager()->saveSmartFolder(rootItem()->token(), text))
+            VXSmartFoldersManager::sharedManager()->saveSmartFolder(rootItem()->token(), text, shown))
         ioErrorNameRef(Text::ToSaveSmartFolder, error, rootItem()->name());
 }
 

@@ -44,7 +44,7 @@ enum class Ending { Usual, WithoutChecksums, SomeWithoutChecksums, CatalogsChang
 struct Outcome {
     Ending ending = Ending::Usual;
     DuplicateGroups groups;
-    QStringList goneCatalogs;
+    QList<FileNote> goneFolders;
 };
 
 Ending endingOf(const DuplicateSearch &search, const dupSearchParamBlock &what)
@@ -80,7 +80,7 @@ Outcome search(const dupSearchParamBlock &what)
     if (watch.hasChanged())
         return {.ending = Ending::CatalogsChanged};
     return {result == Result::Ok ? endingOf(search, what) : Ending::Usual, search.takeGroups(),
-        search.goneCatalogs()};
+        search.goneFolders()};
 }
 }
 
@@ -103,7 +103,6 @@ void findDuplicatesSearch(const dupSearchParamBlock &what)
         displayMessageAndInformation(Text::NothingWasCompared(), Text::NoChecksumsToCompare());
     if (found.ending == Ending::SomeWithoutChecksums)
         displayMessageAndInformation(Text::SomeFilesWereNotCompared(), Text::SomeChecksumsMissing());
-    if (!found.goneCatalogs.isEmpty())
-        displayMessageAndInformation(
-            Text::CatalogsLeftOut(), Text::FoldersAreGone(found.goneCatalogs.join('\n')));
+    tellAboutFiles(
+        found.goneFolders, Text::FolderLeftOut, Text::FoldersLeftOut, Text::GoneFoldersHoldNoCopies());
 }

@@ -1125,19 +1125,21 @@ TEST(Update, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
                    otherSize[] = R"(, "fileSystem": "exfat", "device": "/dev/sdb1", "totalBytes": 6000000)";
     const struct {
         const char *photo; // that isn't on this disk
-        int age; // of the date of its folder, in seconds
+        const char *folder;
+        int age; // of the date of that folder, in seconds
         const char *facts;
         bool asks;
     } cases[] = {
-        {"trip/new.jpg", day, "", true},
-        {"new.jpg", day, "", true},
-        {"new/new.jpg", day, "", true},
-        {"trip/new.jpg", 0, "", false}, // people have deleted it
-        {"trip/new.jpg", day, exFat, true},
-        {"trip/new.jpg", 0, exFat, false},
-        {"trip/new.jpg", 0, otherSize, true},
+        {"trip/new.jpg", "trip", day, "", true},
+        {"new.jpg", "", day, "", true},
+        {"new/new.jpg", "", day, "", true},
+        {"new.jpg", "trip", day, "", true}, // other files were added to this disk
+        {"trip/new.jpg", "trip", 0, "", false}, // people have deleted it
+        {"trip/new.jpg", "trip", day, exFat, true},
+        {"trip/new.jpg", "trip", 0, exFat, false},
+        {"trip/new.jpg", "trip", 0, otherSize, true},
     };
-    for (const auto &[photo, age, facts, asks] : cases) {
+    for (const auto &[photo, folder, age, facts, asks] : cases) {
         SCOPED_TRACE(photo + std::string(facts) + std::to_string(age));
         Workbench bench;
         bench.writePhoto("trip/old.jpg");
@@ -1148,8 +1150,7 @@ TEST(Update, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
         bench.mount(facts);
         QFile::remove(bench.path(photo));
         QDir().rmdir(bench.path("new"));
-        bench.setModified(
-            QString(photo).startsWith("trip") ? "trip" : "", QDateTime::currentSecsSinceEpoch() - age);
+        bench.setModified(folder, QDateTime::currentSecsSinceEpoch() - age);
         EXPECT_EQ(bench.update(catalog).result, asks ? int(Result::UpdateFolderMissing) : 0);
         EXPECT_EQ(pathsOf(catalog).contains(photo), asks);
         if (!asks)

@@ -216,6 +216,18 @@ TEST_F(Dropbox, AFileThatHasTakenTheNameOfAnotherIsNeitherDeletedNorRenamed)
     EXPECT_EQ(service.told.size(), 3);
 }
 
+TEST_F(Dropbox, FilesInARenamedFolderDoNotCountAsDeleted)
+{
+    connectToIt();
+    const CatalogRef catalog = cataloged();
+    ASSERT_TRUE(catalog);
+    box.move("/zoo", "/animals");
+    deleteItemsInStore(service, {item(catalog, "Zoo/deep/x.txt")});
+    waitUntilIdle();
+    EXPECT_EQ(service.told.size(), 1);
+    EXPECT_TRUE(pathsOf(catalog).contains("Zoo/deep/x.txt"));
+}
+
 TEST_F(Dropbox, WorkStopsWhenAnotherAccountIsConnected)
 {
     connectToIt();

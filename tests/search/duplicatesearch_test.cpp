@@ -7,6 +7,7 @@
 #include "core/base/results.h"
 #include "search/duplicates/duplicatesearch.h"
 
+#include <QDir>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -204,8 +205,6 @@ TEST_F(DuplicateSearchTest, FilesOfAFolderThatIsGoneAreNoCopies)
             return catalog == shelved ? QString() : m_disk.path();
         }
         quint32 shelved = 0;
-
-    private:
         QTemporaryDir m_disk;
     };
     Installed<ConnectedDisk> volumes;
@@ -226,4 +225,9 @@ TEST_F(DuplicateSearchTest, FilesOfAFolderThatIsGoneAreNoCopies)
 
     volumes->shelved = add("Shelf", "on the shelf");
     EXPECT_EQ(find({.uniqueOnly = true, .sameSize = true}), "Vb of Volume | Sb of Shelf");
+
+    QDir(volumes->m_disk.path()).mkdir("new name");
+    catalogs.add("Disk", {{"old name/", 0}, {"old name/c", 5}, {"new name/", 0}, {"new name/d", 5}});
+    catalogs.add("New", {{"c", 5}, {"d", 5}});
+    EXPECT_EQ(find({.uniqueOnly = true, .sameSize = true}), "Vb of Volume | Sb of Shelf | Nc");
 }

@@ -50,6 +50,25 @@ protected:
 
 }
 
+TEST_F(SmartFolders, HaveTheConditionsThatTwoComputersAddAtTheSameTime)
+{
+    const auto searchForAll = [](const QStringList &texts) {
+        findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
+        for (const QString &text : texts)
+            findAddStringParamToQuery(query, FindKind::AnyText, FindText::Contains, text);
+        return findQueryAsXMLString(query);
+    };
+    share();
+    manager.load();
+    const QString shown = searchForAll({"lake", "boat"});
+    const pmrToken folder = add("Trips", shown)->token();
+    writeFile(shared() + "/Trips.query", searchForAll({"lake", "theirs"}).toUtf8());
+    ASSERT_EQ(manager.saveSmartFolder(folder, searchForAll({"lake", "boat", "ours"}), shown), 0);
+    EXPECT_EQ(manager.query(folder), searchForAll({"lake", "ours", "theirs"}));
+    UndoManager::singleton().undo();
+    EXPECT_EQ(manager.query(folder), searchForAll({"lake", "theirs"}));
+}
+
 TEST_F(SmartFolders, TheDefaultOnesReplaceNothing)
 {
     QDir().mkpath(dataFolder());

@@ -28,7 +28,7 @@ struct FolderChanges {
     std::vector<quint32> gone; // sorted, with everything in them
     std::vector<quint32> emptied; // subfolders that had items and are empty now
     std::vector<quint32> unclear; // missing files that may have been renamed, see MovedItems::isUnclear()
-    QSet<quint32> neverThere; // those of the missing items for which PreviousVersion::isOlder() is true
+    bool areOfOlderDisk = false; // see PreviousVersion::isOlder()
     std::vector<UnreadPath> unread;
     QSet<quint32> inAlbums; // items of the catalog
 };

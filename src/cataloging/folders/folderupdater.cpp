@@ -140,9 +140,7 @@ void FolderUpdate::keepItemsOfEmptyFolders()
 bool FolderUpdate::mayRemoveMissing(const QString &name) const
 {
     std::vector<quint32> missing;
-    for (const quint32 item : m_changes.gone) {
-        if (!m_changes.neverThere.contains(item))
-            continue;
+    for (const quint32 item : m_changes.areOfOlderDisk ? m_changes.gone : std::vector<quint32>()) {
         missing.push_back(item);
         std::ranges::copy(m_before.descendants(item), std::back_inserter(missing));
     }

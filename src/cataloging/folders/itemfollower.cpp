@@ -458,12 +458,15 @@ void ItemFollower::describeGone(FolderChanges &changes, const QSet<quint32> &sta
             add(all()[i].replaced);
     }
     std::ranges::sort(changes.gone);
-    for (const quint32 item : m_differences.missing) {
+    const auto lacks = [&](quint32 item) {
         const ItemRecord &missing = record(item);
-        if (m_version && std::ranges::binary_search(changes.gone, item)
-            && m_version->isOlder(m_differences.dates.value(missing.parent), missing))
-            changes.neverThere.insert(item);
-    }
+        return std::ranges::binary_search(changes.gone, item)
+            && m_version->isOlder(m_differences.dates.value(missing.parent), missing);
+    };
+    const auto isOlder = [this](const auto &date) { return m_version->isOlder(date.second, date.first); };
+    changes.areOfOlderDisk = m_version
+        && (std::ranges::any_of(m_differences.missing, lacks)
+            || std::ranges::any_of(m_differences.dates.asKeyValueRange(), isOlder));
     // If all items of the folder itself are gone, people are asked about it anyway.
     const bool isAllGone = std::ranges::all_of(m_catalog.children(m_folder.id),
         [&](quint32 item) { return std::ranges::binary_search(changes.gone, item); });

@@ -84,9 +84,10 @@ void PreviousVersion::recognise(
             unchanged.push_back(&entry);
     }
     Missed missed{siblings.missed(true), siblings.missed(false)};
-    const auto isOld = [&](const ItemRecord *item) { return isOlder(listing.modified, *item); };
+    const auto lacks = [&](const ItemRecord *item) { return isOlder(listing.modified, *item); };
     folder.isOlder = !folder.listed
-        && (std::ranges::any_of(missed.files, isOld) || std::ranges::any_of(missed.folders, isOld));
+        && (isOlder(listing.modified, folder.previous.value_or(0)) || std::ranges::any_of(missed.files, lacks)
+            || std::ranges::any_of(missed.folders, lacks));
     std::ranges::sort(missed.files, {}, &ItemRecord::size);
     others += missed.files.size();
     const bool mayBeOtherFolder = others > unchanged.size() || (unchanged.empty() && !missed.folders.empty());
@@ -335,33 +336,22 @@ ItemRecord PreviousVersion::withFormerDates(ItemRecord now, quint32 likely) cons
     return now;
 }
 
-bool PreviousVersion::isOlder(qint64 folderDate, const ItemRecord &missing) const
+bool PreviousVersion::isEarlier(qint64 folderDate, TMTime date) const
 {
     constexpr qint64 nanoseconds = 1'000'000'000;
-    if (folderDate <= 0 || (!m_haveFolderDates && m_isOnOtherDisk))
-        return m_isOnOtherDisk;
-    const ItemRecord *folder = data().record(missing.parent);
-    const TMTime now = std::ranges::max(m_shifts.earlierReadings(m_source.minutes(folderDate / nanoseconds)));
-    return (m_haveFolderDates && now < missing.created) || (folder && now < folder->modified);
+    return folderDate > 0
+        && std::ranges::max(m_shifts.earlierReadings(m_source.minutes(folderDate / nanoseconds))) < date;
 }
 
-quint64 PreviousVersion::countMissing(
-    const ValuedItems &items, const QSet<quint32> &folders, const std::vector<bool> &found) const
+bool PreviousVersion::isOlder(qint64 folderDate, quint32 folder) const
 {
-    const auto isFound = [&](quint32 id) { return id == 0 || (id < found.size() && found[id]); };
-    const auto wasInOne = [&](const ItemRecord &item) {
-        quint32 folder = item.id;
-        while (!isFound(folder))
-            folder = m_items.parent(*data().record(folder));
-        return folders.contains(folder);
-    };
-    quint64 count = 0;
-    memWalkDynArray(data().items, [&](quint64, const void *entry) {
-        const auto &item = *static_cast<const ItemRecord *>(entry);
-        count += !isFound(item.id) && items.contain(item) && wasInOne(item);
-        return true;
-    });
-    return count;
+    const ItemRecord *before = data().record(folder);
+    return (m_isOnOtherDisk && !m_haveFolderDates) || (before && isEarlier(folderDate, before->modified));
+}
+
+bool PreviousVersion::isOlder(qint64 folderDate, const ItemRecord &missing) const
+{
+    return m_haveFolderDates && isEarlier(folderDate, missing.created);
 }
 
 void PreviousVersion::findMoved(quint32 folder, MovedItems &moved, std::vector<bool> &found) const

@@ -44,14 +44,12 @@ public:
     // The dates that a file or folder had in the catalog before the computer's clock changed to another time
     // zone. `likely` is the item that it seems to be, or 0.
     ItemRecord withFormerDates(ItemRecord now, quint32 likely) const;
-    // Whether an item is missing in its folder because this is an older copy of the disk, which never had it.
-    // Then the folder has an earlier date than the item, or than it had in the catalog. Some file systems
-    // don't date their folders reliably. There, a disk of another size counts, too. `folderDate` is the one
-    // on the disk, in nanoseconds since 1970.
+    // Whether a folder shows that this is an older copy of the disk: it has an earlier date than in the
+    // catalog, or than an item that is missing in it. Some file systems don't date their folders reliably.
+    // There, a disk of another size counts, too. `folderDate` is the one on the disk, in nanoseconds since
+    // 1970. One such folder is enough, because people may have added files to the others since.
+    bool isOlder(qint64 folderDate, quint32 folder) const;
     bool isOlder(qint64 folderDate, const ItemRecord &missing) const;
-    // Counts the items that weren't found anywhere, and were in one of these folders.
-    quint64 countMissing(
-        const ValuedItems &items, const QSet<quint32> &folders, const std::vector<bool> &found) const;
     // Marks the old contents of a folder that are somewhere else now.
     void findMoved(quint32 folder, MovedItems &moved, std::vector<bool> &found) const;
     // Whether a folder contains one of these items, and it wasn't found anywhere.
@@ -78,6 +76,7 @@ private:
     bool mayHaveNewTags(const ItemRecord &before, const ItemRecord &now) const;
     void keepFindings(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
     bool hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const;
+    bool isEarlier(qint64 folderDate, TMTime date) const;
     bool hasSameSize(const ItemRecord &before, const FoundEntry &entry, const FoundFolder &folder) const;
     void keepAsItWas(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder) const;
 

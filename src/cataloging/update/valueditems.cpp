@@ -12,13 +12,13 @@ QSet<quint32> itemsInAlbums(quint32 catalog, const Progress &progress)
     return answerOfMainThread(inAlbums, progress).value_or(QSet<quint32>());
 }
 
-bool ValuedItems::existBeyond(const std::vector<bool> &known) const
+quint64 ValuedItems::countBeyond(const std::vector<bool> &known) const
 {
-    bool found = false;
+    quint64 count = 0;
     memWalkDynArray(m_items.items, [&](quint64, const void *entry) {
         const auto &item = *static_cast<const ItemRecord *>(entry);
-        found = contain(item) && !(item.id < known.size() && known[item.id]);
-        return !found;
+        count += contain(item) && !(item.id < known.size() && known[item.id]);
+        return true;
     });
-    return found;
+    return count;
 }

@@ -20,7 +20,8 @@ public:
     }
     bool contain(const ItemRecord &item) const { return item.isAnnotated() || m_inAlbums.contains(item.id); }
     bool exist() const { return existBeyond({}); }
-    bool existBeyond(const std::vector<bool> &known) const; // items that aren't marked there by their IDs
+    bool existBeyond(const std::vector<bool> &known) const { return countBeyond(known) > 0; }
+    quint64 countBeyond(const std::vector<bool> &known) const; // items that aren't marked there by their IDs
 
 private:
     const ItemData &m_items;

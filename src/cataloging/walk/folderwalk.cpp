@@ -62,7 +62,7 @@ int FolderWalk::run()
         m_result = m_previous->annotations().settle(
             m_recognized, [this] { return movedItems(); }, m_build.data);
     m_foundOnlyOthers = m_previous && goesOn() && findsOnlyOthers();
-    if (!m_older.isEmpty() && !m_foundOnlyOthers && goesOn())
+    if (m_isOlderDisk && !m_foundOnlyOthers && goesOn())
         m_missingOnOlderDisk = countMissingOnOlderDisk();
     if (m_result == 0 && m_builder.userDidCancel())
         cancelAt(m_source.path);
@@ -89,8 +89,7 @@ bool FolderWalk::open(FoundFolder &folder)
         leaveOut(folder.path, folder.error);
     for (const FoundFolder::LeftOut &entry : folder.leftOut)
         leaveOut(folder.pathOf(entry.name), entry.error);
-    if (folder.isOlder)
-        m_older.insert(*folder.previous);
+    m_isOlderDisk |= folder.isOlder;
     if (folder.hasOtherFiles && folder.previous)
         m_recognized.foldersWithOtherFiles.push_back(*folder.previous);
     return goesOn() && !folder.entries.empty();
@@ -182,11 +181,11 @@ quint64 FolderWalk::countMissingOnOlderDisk() const
 {
     const ValuedItems valued(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress));
     std::vector<bool> found = m_recognized.items;
-    if (!m_previous->countMissing(valued, m_older, found))
+    if (!valued.existBeyond(found))
         return 0;
     MovedItems moved = movedItems();
     m_previous->findMoved(0, moved, found);
-    return m_previous->countMissing(valued, m_older, found);
+    return valued.countBeyond(found);
 }
 
 // Some items may still be needed although their files are gone. Which ones is only known after everything

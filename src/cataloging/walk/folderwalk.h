@@ -85,7 +85,7 @@ private:
     QStringList m_elsewhere;
     std::vector<quint32> m_doubtfulFiles; // items whose files may be other ones now
     bool m_foundUnchangedFile = false, m_foundOnlyOthers = false;
-    QSet<quint32> m_older; // folders of the updated catalog; see FoundFolder::isOlder
+    bool m_isOlderDisk = false; // see FoundFolder::isOlder
     quint64 m_missingOnOlderDisk = 0;
     std::optional<std::unordered_set<quint64>> m_backedUp; // inodes, once a Mac's backups were found
 };

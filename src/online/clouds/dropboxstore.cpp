@@ -105,10 +105,16 @@ CloudOutcome DropboxStore::remove(const CloudItem &item, Progress &progress)
             what.insert("parent_rev", reply.values["rev"]); // so that a change a moment ago counts, too
         reply = client.call("files/delete_v2", what);
     }
-    // Someone else deleted it, or we did and the answer got lost.
+    // Someone else deleted it, or we did and the answer got lost. But if its folder is missing, too, the folder
+    // may have been renamed.
     const bool isGone =
         reply.refusal.startsWith("path/not_found/") || reply.refusal.startsWith("path_lookup/not_found/");
-    return isGone ? CloudOutcome() : reply.outcome;
+    if (!isGone)
+        return reply.outcome;
+    const QString folder = pathOf(item).section('/', 0, -2);
+    const bool isFolderThere =
+        folder.isEmpty() || client.call("files/get_metadata", {{"path", folder}}).outcome.isDone();
+    return isFolderThere ? CloudOutcome() : CloudOutcome::failed(Text::DropboxHasAnother());
 }
 
 CloudOutcome DropboxStore::rename(const CloudItem &item, const QString &name, Progress &progress)

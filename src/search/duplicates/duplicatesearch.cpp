@@ -19,6 +19,7 @@
 
 #include <QHashFunctions>
 #include <algorithm>
+#include <cerrno>
 #include <deque>
 #include <span>
 
@@ -33,6 +34,7 @@ struct DuplicateSearch::OpenCatalog {
     CatalogInUse use;
     CatalogContents contents;
     EntriesThatCount listedAgain;
+    QSet<quint32> goneFolders; // see DuplicateSearch::goneFolders()
     QHash<quint32, QByteArray> borrowedKeys; // by item; see lendKeys()
 };
 
@@ -84,12 +86,24 @@ int DuplicateSearch::run(Progress &progress)
     return progress.isCancelled() ? Result::Cancelled : Result::Ok;
 }
 
-// Whether the disk is connected, but the cataloged folder was renamed or deleted.
-static bool isGone(quint32 catalog)
+static bool isConnected(quint32 catalog)
 {
-    const QString volume = ask<Volumes>()->mountedPath(catalog);
-    return !volume.isNull() && dbGetVolumeStartPath(catalog, volume).isNull()
-        && ask<Volumes>()->volumeIsCertain(catalog, false);
+    return !ask<Volumes>()->mountedPath(catalog).isNull() && ask<Volumes>()->volumeIsCertain(catalog, false);
+}
+
+static QSet<quint32> findGoneFolders(const CatalogContents &catalog, const Progress &progress)
+{
+    QSet<quint32> gone;
+    memWalkDynArray(catalog.data.items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        const QString path =
+            item.isFolder() ? dbGetCatalogItemPath(catalog.block.mCatID, item.id) : QString();
+        platform::FileId found;
+        if (!path.isNull() && platform::fileId(fileSystemPath(path), &found) == ENOENT)
+            gone.insert(item.id);
+        return !progress.isCancelled();
+    });
+    return gone;
 }
 
 void DuplicateSearch::load(Progress &progress)
@@ -100,8 +114,9 @@ void DuplicateSearch::load(Progress &progress)
     quint64 total = 0;
     for (const quint32 id : ids) {
         CatalogRef catalog = CatalogList::singleton().find(id);
-        if (catalog && m_what.uniqueOnly && isGone(id)) {
-            m_goneCatalogs << catalog->name();
+        if (catalog && m_what.uniqueOnly && isConnected(id)
+            && dbGetVolumeStartPath(id, ask<Volumes>()->mountedPath(id)).isNull()) {
+            m_goneFolders << FileNote{catalog->name()};
         } else if (catalog) {
             total += catalog->block().mNumberOfItems();
             catalogs.push_back(std::move(catalog));
@@ -125,6 +140,8 @@ void DuplicateSearch::load(Progress &progress)
                     "Find duplicates: cannot load catalog '%@', error %i", {catalogs[i]->name(), error}));
             else
                 m_catalogs[i] = std::move(open);
+            if (m_catalogs[i] && m_what.uniqueOnly && isConnected(catalogs[i]->id()))
+                m_catalogs[i]->goneFolders = findGoneFolders(m_catalogs[i]->contents, progress);
             progress.setDone(done += catalogs[i]->block().mNumberOfItems());
         }
     });
@@ -133,6 +150,11 @@ void DuplicateSearch::load(Progress &progress)
     for (const auto &catalog : m_catalogs) {
         m_groups.catalogs.insert(catalog->contents.block.mCatID, UpdateMark::of(catalog->contents));
         loaded.push_back(catalog->catalog);
+        for (const quint32 folder : catalog->goneFolders) {
+            if (!catalog->goneFolders.contains(catalog->contents.data.record(folder)->parent))
+                m_goneFolders << FileNote{
+                    dbGetCatItemPathRef(catalog->catalog->id(), folder, '/', true, true)};
+        }
     }
     std::vector<EntriesThatCount> listedAgain = findListedAgain(loaded, progress);
     for (size_t i = 0; i < m_catalogs.size(); ++i)
@@ -273,7 +295,8 @@ void DuplicateSearch::collectFrom(
         const auto *last = reinterpret_cast<const ItemRecord *>(bytes.constData() + bytes.size());
         for (; left > 0 && record < last; ++record, --left) {
             item.moveTo(*record);
-            if (!isWanted(item) || catalog.listedAgain.contains(record->id))
+            if (!isWanted(item) || catalog.listedAgain.contains(record->id)
+                || catalog.goneFolders.contains(record->isFolder() ? record->id : record->parent))
                 continue;
             QByteArrayView key = keyOf(item, m_what.key, found.made);
             if (const auto borrowed = catalog.borrowedKeys.constFind(record->id);

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "catalog/contents/updatemark.h"
+#include "core/feedback/filenotes.h"
 #include "core/feedback/progress.h"
 
 #include <QMap>
-#include <QStringList>
 #include <vector>
 
 // What duplicates have in common. The order is the same as in the window.
@@ -53,9 +53,10 @@ public:
     // After run(): whether items lacked the value to compare, such as a checksum.
     enum class KeysMissed { None, Some, All };
     KeysMissed keysMissed() const { return m_keysMissed; }
-    // After run(), if it looked for items without duplicates: catalogs whose folder is gone from its disk.
-    // They were left out, because nobody has their files anymore.
-    const QStringList &goneCatalogs() const { return m_goneCatalogs; }
+    // After run(), if it looked for items without duplicates: cataloged folders that are gone from their
+    // connected disks. They were left out, because another catalog may list the same files at their new
+    // place.
+    const QList<FileNote> &goneFolders() const { return m_goneFolders; }
     DuplicateGroups takeGroups() { return std::move(m_groups); } // after run()
 
 private:
@@ -80,6 +81,6 @@ private:
     std::vector<std::unique_ptr<OpenCatalog>> m_catalogs;
     std::atomic<quint64> m_found = 0;
     KeysMissed m_keysMissed = KeysMissed::None;
-    QStringList m_goneCatalogs;
+    QList<FileNote> m_goneFolders;
     DuplicateGroups m_groups;
 };

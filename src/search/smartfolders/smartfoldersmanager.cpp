@@ -137,9 +137,32 @@ QString VXSmartFoldersManager::query(const pmrToken &smartFolder) const
     return QString::fromUtf8(text);
 }
 
+static QString withChangesOfOthers(const QString &ours, const QString &shown, const QString &theirs)
+{
+    const auto before = findNewQueryFromXMLString(shown), now = findNewQueryFromXMLString(theirs);
+    std::optional<findQueryRecord> merged = findNewQueryFromXMLString(ours);
+    if (!before || !now || !merged)
+        return ours;
+    const auto has = [](const findQueryRecord &query, const findQueryRow &row) {
+        const auto text = [](const findQueryRow &one) { return findQueryAsXMLString({.rows = {one}}); };
+        return std::ranges::find(query.rows, text(row), text) != query.rows.end();
+    };
+    const size_t removed = std::erase_if(
+        merged->rows, [&](const findQueryRow &row) { return has(*before, row) && !has(*now, row); });
+    size_t added = 0;
+    for (const findQueryRow &row : now->rows) {
+        if (has(*before, row) || has(*merged, row) || merged->rows.size() == findQueryRecord::mostRows)
+            continue;
+        merged->rows.push_back(row);
+        ++added;
+    }
+    return removed + added == 0 || merged->rows.empty() ? ours : findQueryAsXMLString(*merged);
+}
+
 // Keeps the label in the file, because another computer may have changed it. Doesn't touch files of other
 // programs that just have the same suffix.
-Result VXSmartFoldersManager::saveSmartFolder(const pmrToken &smartFolder, const QString &newQuery)
+Result VXSmartFoldersManager::saveSmartFolder(
+    const pmrToken &smartFolder, const QString &ours, const QString &shown)
 {
     OwnTurn turn(*this);
     if (const Result error = turn.await())
@@ -150,6 +173,7 @@ Result VXSmartFoldersManager::saveSmartFolder(const pmrToken &smartFolder, const
     const FileValues &values = kind().values;
     if (!findNewQueryFromXMLString(QString::fromUtf8(before)))
         return Result::BadParameter;
+    const QString newQuery = withChangesOfOthers(ours, shown, QString::fromUtf8(before));
     const QByteArray text = values.replaced(newQuery.toUtf8(), labelTag, values.find(before, labelTag));
     const Result error = text.isNull() ? Result(Result::BadParameter) : replaceFile(smartFolder, text);
     if (!error) {
@@ -158,6 +182,8 @@ Result VXSmartFoldersManager::saveSmartFolder(const pmrToken &smartFolder, const
                 takeBack(path, former, newQuery);
             });
     }
+    if (!error && newQuery != ours)
+        announce(Notify::SmartFolderRestored, smartFolder);
     return error;
 }
 

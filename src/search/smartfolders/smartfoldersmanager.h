@@ -18,8 +18,10 @@ public:
     Result addSmartFolder(const QString &name, const QString &query, quint32 group, pmrToken *added);
     Result duplicateSmartFolder(const pmrToken &smartFolder, pmrToken *added); // puts the copy beside it
     QString query(const pmrToken &smartFolder) const; // reads its file; null if that fails
-    // Keeps the label. People can undo this.
-    Result saveSmartFolder(const pmrToken &smartFolder, const QString &newQuery);
+    // Keeps the label. People can undo this. `shown` is the search that they have changed. If others have
+    // changed its conditions meanwhile, the smart folder gets the changes of both.
+    Result saveSmartFolder(
+        const pmrToken &smartFolder, const QString &newQuery, const QString &shown = QString());
 
     void monitorChangesToFolder(const QString &path); // notices deleted files; only one folder at a time
 
