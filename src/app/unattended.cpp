@@ -67,11 +67,18 @@ void offerUnattendedUse(BusObject &bus, AppDelegate &program)
     bus.add(QList<BusSignal>{{"AlertShown", {"s message", "s information", "as buttons"}}});
 
     VXMainWindowController &window = program.mainWindow();
-    const auto drive = [&](std::function<void(const BusCall &)> step) {
+    // The steps return false if what the script named doesn't exist.
+    const auto drive = [&](std::function<bool(const BusCall &)> step) {
         return [&program, step](const BusCall &call) {
-            program.requestQueue().add([=] { step(call); });
+            const auto isFound = std::make_shared<bool>();
+            program.requestQueue().add([=] { *isFound = step(call); });
             // Replies after the window has handled the step.
-            program.requestQueue().add([=] { call.reply(); });
+            program.requestQueue().add([=] {
+                if (*isFound)
+                    call.reply();
+                else
+                    call.fail(QDBusError::InvalidArgs, "Not found: " + call.argument<QString>(0));
+            });
         };
     };
     bus.add(QList<BusMethod>{
@@ -80,14 +87,20 @@ void offerUnattendedUse(BusObject &bus, AppDelegate &program)
             [&](const BusCall &call) {
                 program.requestQueue().add([&program, call] { runMenuCommand(program.mainMenu(), call); });
             }},
-        {"SelectCatalogByName", {"s name"}, {},
-            drive([&](const BusCall &call) { window.selectSourceItemByName(call.argument<QString>(0)); })},
-        {"SelectContentItemByName", {"s name"}, {},
-            drive([&](const BusCall &call) { window.selectContentItemByName(call.argument<QString>(0)); })},
-        {"SelectAllContent", {}, {}, drive([&](const BusCall &) { window.selectAllContent(); })},
-        {"OpenInSeparateWindow", {"s catalog"}, {},
-            drive([&](const BusCall &call) { window.openInSeparateWindow(call.argument<QString>(0)); })},
+        {"SelectCatalogByName", {"s name"}, {}, drive([&](const BusCall &call) {
+             return window.selectSourceItemByName(call.argument<QString>(0));
+         })},
+        {"SelectContentItemByName", {"s name"}, {}, drive([&](const BusCall &call) {
+             return window.selectContentItemByName(call.argument<QString>(0));
+         })},
+        {"SelectAllContent", {}, {}, drive([&](const BusCall &) {
+             window.selectAllContent();
+             return true;
+         })},
+        {"OpenInSeparateWindow", {"s catalog"}, {}, drive([&](const BusCall &call) {
+             return window.openInSeparateWindow(call.argument<QString>(0));
+         })},
         {"SelectViewStyle", {"i style"}, {},
-            drive([&](const BusCall &call) { window.selectViewStyle(call.argument<int>(0)); })},
+            drive([&](const BusCall &call) { return window.selectViewStyle(call.argument<int>(0)); })},
     });
 }

@@ -230,11 +230,11 @@ void VXMainWindowController::dropEvent(QDropEvent *event)
     acceptAsCopy(event);
 }
 
-void VXMainWindowController::selectContentItemByName(const QString &name)
+bool VXMainWindowController::selectContentItemByName(const QString &name)
 {
     showWindow();
     itemView()->makeFirstResponder();
-    itemView()->selectItemByName(name);
+    return itemView()->selectItemByName(name);
 }
 
 void VXMainWindowController::selectAllContent()
@@ -243,13 +243,17 @@ void VXMainWindowController::selectAllContent()
     itemView()->selectAll();
 }
 
-void VXMainWindowController::openInSeparateWindow(const QString &catalogName)
+bool VXMainWindowController::openInSeparateWindow(const QString &catalogName)
 {
-    if (const quint32 catalog = dbGetCatalogIDFromName(catalogName); catalog != noID)
+    const quint32 catalog = dbGetCatalogIDFromName(catalogName);
+    if (catalog != noID)
         m_contentWindows->openOrShowContentWindowForItem(VextalItem::itemWithCatalog(catalog));
+    return catalog != noID;
 }
 
-void VXMainWindowController::selectViewStyle(int segment)
+bool VXMainWindowController::selectViewStyle(int segment)
 {
-    setCurrentViewStyle(VXViewStyle(segment + 1));
+    const auto style = VXViewStyle(segment + 1);
+    setCurrentViewStyle(style);
+    return currentViewStyle() == style;
 }

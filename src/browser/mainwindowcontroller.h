@@ -57,11 +57,13 @@ public:
     VXContentWindowsManager &contentWindows() const { return *m_contentWindows; }
 
     // For tests and scripts that control the window.
-    void selectSourceItemByName(const QString &name);
-    void selectContentItemByName(const QString &name);
+    // If there is no such item, these return false, and nothing is selected.
+    bool selectSourceItemByName(const QString &name);
+    bool selectContentItemByName(const QString &name);
     void selectAllContent();
-    void openInSeparateWindow(const QString &catalogName);
-    void selectViewStyle(int segment); // the button in the toolbar, from 0
+    bool openInSeparateWindow(const QString &catalogName); // false if there is no such catalog
+    // The button in the toolbar, from 0. False if there is none, or it can't show the current items.
+    bool selectViewStyle(int segment);
 
 protected:
     VextalViewControllerProtocol *activeView() const override;

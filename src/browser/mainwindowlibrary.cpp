@@ -196,13 +196,17 @@ void VXMainWindowController::selectSourceItemFor(const ItemRef &item, bool notif
         setNewRootItem(item);
 }
 
-void VXMainWindowController::selectSourceItemByName(const QString &name)
+bool VXMainWindowController::selectSourceItemByName(const QString &name)
 {
     showWindow();
     showHideLeftSidebar(true); // commands act on the library only if it is visible
     m_source->makeFirstResponder();
-    m_source->revealAndSelectItemByName(name);
-    showSourceSelection();
+    const bool isFound = m_source->revealAndSelectItemByName(name);
+    if (isFound)
+        showSourceSelection();
+    else
+        dropRoot(); // so that no command changes what was shown before
+    return isFound;
 }
 
 void VXMainWindowController::displayItemAndShowParent(const ItemRef &item)

@@ -312,6 +312,15 @@ TEST(Scripting, TheWindowIsDrivenAndItsQuestionsAreAnswered)
     EXPECT_EQ(selected(), QStringList("two.txt"));
     EXPECT_EQ(session.call("RunMenuCommand", {"No Such Item", "View"}), invalidArguments);
 
+    for (const char *select : {"SelectContentItemByName", "SelectCatalogByName"}) {
+        EXPECT_EQ(session.call(select, {"no such name"}), invalidArguments);
+        EXPECT_EQ(selected(), QStringList()) << select;
+    }
+    EXPECT_EQ(
+        session.call("SelectContentItemByName", {"two.txt"}), invalidArguments); // of the catalog before
+    session.call("SelectCatalogByName", {"Work"});
+    session.call("SelectContentItemByName", {"two.txt"});
+
     session.call("RunMenuCommand", {"Remove from Catalog", "Item"});
     const QStringList buttons = session.nextSignal("AlertShown").value(2).toStringList();
     EXPECT_EQ(session.call("AnswerAlert", {1002}), invalidArguments);

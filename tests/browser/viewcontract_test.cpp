@@ -89,7 +89,7 @@ TEST_P(ItemViewContract, FindsSelectsAndStepsFromItemToItem)
         {"index", [&] { view->selectItemAtIndex(1); }, "p11"},
         {"no such index", [&] { view->selectItemAtIndex(61); }, "p11"},
         {"name", [&] { view->selectItemByName("p13"); }, "p13"},
-        {"no such name", [&] { view->selectItemByName("P14"); }, "p13"},
+        {"no such name", [&] { EXPECT_FALSE(view->selectItemByName("P14")); }, ""},
         {"token", [&] { view->selectItemByToken(item("p14")->token()); }, "p14"},
         {"reveal", [&] { view->revealAndSelectItem(item("p68")); }, "p68"},
         {"next", [&] { EXPECT_TRUE(view->goToNextOrPreviousItem(true)); }, "p69"},

@@ -479,6 +479,14 @@ TEST_F(Sync, StartsFromTheCacheWhileTheFolderIsNotMounted)
     EXPECT_EQ(test.contents().size(), before.size() + 1);
 }
 
+TEST_F(Sync, ACatalogThatWasMovedBeforeTheStartIsFoundWithoutWaitingForItsFolder)
+{
+    test.quit();
+    move("Disks/Old/four.tavrolind7", "Disks/four.tavrolind7");
+    test.open();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return test.id("Disks/four.tavrolind7") != 0; }, 900));
+}
+
 TEST_F(Sync, ReadsChangesFromOtherComputers)
 {
     const CatalogRef other = [&] {

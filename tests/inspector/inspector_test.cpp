@@ -336,6 +336,22 @@ TEST(ValueField, LongTextsWithoutSpacesAreFast)
     EXPECT_LT(timeFor(QString("nowords").repeated(words)), 10 * timeFor(QString("words ").repeated(words)));
 }
 
+TEST(ValueField, ThousandsOfKeywordsAreAsFastAsText)
+{
+    const auto timeFor = [](const std::function<void(ValueField &)> &fill) {
+        ValueField field;
+        const std::clock_t start = std::clock();
+        fill(field);
+        field.resize(300, field.heightForWidth(300));
+        field.grab({0, 0, 300, 900});
+        return double(std::clock() - start);
+    };
+    const QStringList keywords = QString("keyword\n").repeated(5000).split('\n');
+    const auto asText = [&](ValueField &field) { field.setValue(keywords.join(", ")); };
+    timeFor(asText); // loads the fonts
+    EXPECT_LT(timeFor([&](ValueField &field) { field.setTokens(keywords); }), 10 * timeFor(asText));
+}
+
 TEST(ValueField, OnlyTheValueIsCopied)
 {
     const auto copied = [](ValueField &field) {

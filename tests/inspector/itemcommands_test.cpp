@@ -37,6 +37,7 @@
 
 using testing::Contains;
 using testing::ElementsAre;
+using testing::Field;
 using testing::HasSubstr;
 
 namespace {
@@ -225,6 +226,17 @@ TEST_F(ItemCommands, TheCheckBoxOfTheRenameDialogAppliesOnce)
     EXPECT_TRUE(Commands::run("renameItem"));
     EXPECT_TRUE(renameAndTell(*selection.first(), "uno.txt"));
     EXPECT_THAT(disk.filesOnDisk(), Contains("one.txt"));
+}
+
+TEST_F(ItemCommands, TheFirstNewNameInPlaceSaysThatTheFileKeepsItsName)
+{
+    VXPrefsManager::singleton().prefSetBOOL(false, "SaidThatFilesKeepNames");
+    const ItemRef item = items({"1.txt"}).first();
+    for (const char *name : {"one.txt", "uno.txt"})
+        EXPECT_TRUE(renameAndTell(*item, name));
+    EXPECT_THAT(
+        alerts.shown, ElementsAre(Field(&Alert::message, "Only the name in the catalog was changed.")));
+    EXPECT_THAT(disk.filesOnDisk(), Contains("1.txt"));
 }
 
 TEST_F(ItemCommands, APastedNameWithTwoLinesBecomesOne)

@@ -47,7 +47,7 @@ public:
     void revealAndSelectItem(const ItemRef &item) override;
     void showAsSelected(const ItemRef &item); // the same, but for a window that has already changed its root
     void revealAndSelectItems(const ItemList &items); // selects those that have a row
-    void revealAndSelectItemByName(const QString &name);
+    bool revealAndSelectItemByName(const QString &name); // see selectItemByName()
     void selectAndStartEditingNameOfItem(const ItemRef &item);
     void nameNewItem(const ItemRef &item); // the same; people can undo the creation and the name as one step
     void expandOneItem(const ItemRef &item);

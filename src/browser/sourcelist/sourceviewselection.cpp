@@ -173,9 +173,13 @@ void VXSourceViewController::revealAndSelectItems(const ItemList &items)
     scrollItemAtIndexToVisible(indexOfFirstSelectedItem());
 }
 
-void VXSourceViewController::revealAndSelectItemByName(const QString &name)
+bool VXSourceViewController::revealAndSelectItemByName(const QString &name)
 {
-    revealAndSelect(m_model->findByName(name));
+    const QModelIndex found = m_model->findByName(name);
+    if (!found.isValid())
+        replaceSelection({});
+    revealAndSelect(found);
+    return found.isValid();
 }
 
 void VXSourceViewController::selectAndStartEditingNameOfItem(const ItemRef &item)

@@ -255,13 +255,17 @@ void ItemViewController::selectItemByToken(const pmrToken &token)
     revealAndSelectItem(VextalItem::itemWithPMRToken(token));
 }
 
-void ItemViewController::selectItemByName(const QString &name)
+bool ItemViewController::selectItemByName(const QString &name)
 {
     for (int index = 0; index < numItemsInView(); ++index) {
         const ItemRef item = tavrolindItemAtIndex(index);
-        if (item && item->name() == name)
-            return revealAndSelectIndex(index);
+        if (item && item->name() == name) {
+            revealAndSelectIndex(index);
+            return true;
+        }
     }
+    replaceSelection({});
+    return false;
 }
 
 ItemRef ItemViewController::nextOrPreviousItem(bool next, const ItemRef &item) const

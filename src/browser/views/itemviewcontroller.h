@@ -35,7 +35,7 @@ public:
     void replaceSelection(const ItemList &items);
     void revealAndSelectItem(const ItemRef &item) override;
     void selectItemByToken(const pmrToken &token) override;
-    void selectItemByName(const QString &name) override;
+    bool selectItemByName(const QString &name) override;
     bool goToNextOrPreviousItem(bool next) override;
 
     void openItems() override;

@@ -10,10 +10,12 @@
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/cataloglist.h"
 #include "core/base/notifications.h"
 #include "core/base/patientlook.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
 
 namespace {
 
@@ -63,6 +65,19 @@ void VXCoreSync::startForDatabaseFolder()
     delete mFolderSyncTimer;
     mFolderSyncTimer = RunLoop::every(1, this, [this] { lookForNews(); });
     syncLoadCatFolderIcons();
+    findMovedCatalogs();
+}
+
+// The lists may be those of the last quit. A catalog that has been moved since then would look empty until
+// its folder is checked.
+void VXCoreSync::findMovedCatalogs()
+{
+    const auto isMissing = [](const CatalogRef &catalog) { return !feFileExists(catalog->path()); };
+    const auto look = [=] { return std::ranges::any_of(CatalogList::singleton().all(), isMissing); };
+    lookPatiently(this, look, [this, number = mLook](bool someAreMissing) {
+        if (number == mLook && someAreMissing)
+            takeInChanges();
+    });
 }
 
 void VXCoreSync::tellAboutDamagedCatalogs()

@@ -36,6 +36,7 @@ public:
     void runDeletionTasks();
 
 private:
+    void findMovedCatalogs();
     void finishPass();
 
     bool mFolderSyncRunning = false;

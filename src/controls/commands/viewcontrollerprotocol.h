@@ -53,7 +53,8 @@ public:
     // These also scroll to the item. They do nothing if it isn't shown.
     virtual void revealAndSelectItem(const ItemRef &item) = 0;
     virtual void selectItemByToken(const pmrToken &token) = 0;
-    virtual void selectItemByName(const QString &name) = 0;
+    // False if there is no such item. Then none is selected, so that no command changes a different one.
+    virtual bool selectItemByName(const QString &name) = 0;
     virtual bool goToNextOrPreviousItem(bool next) = 0; // true if the selection has moved
 
     virtual int indexOfFirstVisibleItem() const = 0;

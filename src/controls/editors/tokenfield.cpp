@@ -66,6 +66,7 @@ void VextalTokenField::setTokens(const QStringList &tokens)
     const QString selected = m_tokens.value(m_selected);
     m_tokens = tokens;
     m_tokens.removeAll(QString());
+    measureTokens();
     m_line->setAccessibleDescription(m_tokens.join(", "));
     m_line->setPlaceholderText(m_tokens.isEmpty() ? m_placeholder : QString());
     select(int(m_tokens.indexOf(selected)));
@@ -224,6 +225,13 @@ void VextalTokenField::showTokenMenu()
     menu->popup(mapToGlobal(tokenRect(m_selected).bottomLeft() + QPoint(0, tokenGap)));
 }
 
+void VextalTokenField::measureTokens()
+{
+    m_widths.clear();
+    for (const QString &token : std::as_const(m_tokens))
+        m_widths << fontMetrics().horizontalAdvance(token) + 1 + 2 * tokenPadding;
+}
+
 QList<QRect> VextalTokenField::places(int width) const
 {
     const int lineHeight = fieldHeight(*this) - 2 * tokenGap, room = qMax(1, width - 2 * tokenGap);
@@ -235,8 +243,7 @@ QList<QRect> VextalTokenField::places(int width) const
         places << QRect(next, QSize(qMin(wanted, room), lineHeight));
         next.rx() += wanted + tokenGap;
     };
-    for (const QString &token : m_tokens)
-        place(fontMetrics().horizontalAdvance(token) + 1 + 2 * tokenPadding);
+    std::ranges::for_each(m_widths, place);
     place(fontMetrics().horizontalAdvance(m_line->text()) + shortestLine);
     places.last().setRight(tokenGap + room - 1);
     return places;
@@ -259,18 +266,27 @@ int VextalTokenField::heightForWidth(int width) const
     return places(width).last().bottom() + 1 + tokenGap;
 }
 
+void VextalTokenField::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::FontChange)
+        measureTokens();
+    QWidget::changeEvent(event);
+}
+
 void VextalTokenField::resizeEvent(QResizeEvent *)
 {
     m_line->setGeometry(places(width()).last());
 }
 
-void VextalTokenField::paintEvent(QPaintEvent *)
+void VextalTokenField::paintEvent(QPaintEvent *event)
 {
     drawFieldPanel(*this, m_line->hasFocus() || m_isDropTarget);
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     const QList<QRect> plates = places(width());
     for (int i = 0; i < m_tokens.size(); ++i) {
+        if (!plates[i].intersects(event->rect()))
+            continue;
         const bool isSelected = i == m_selected;
         painter.setPen(Qt::NoPen);
         painter.setBrush(isSelected ? palette().color(QPalette::Highlight)

@@ -48,6 +48,7 @@ public:
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
+    void changeEvent(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
@@ -58,6 +59,7 @@ protected:
 private:
     static constexpr int none = -1;
 
+    void measureTokens();
     QList<QRect> places(int width) const; // the rectangles of the tokens, followed by that of the text field
     enum class Order { AsGiven, AsPeopleWant };
     void addNames(const QStringList &names, Order order = Order::AsGiven);
@@ -73,6 +75,7 @@ private:
     QString m_dragType, m_placeholder;
     KVItemPickerTextField *m_line;
     QStringList m_tokens, m_givenAgain;
+    QList<int> m_widths; // of the tokens
     std::optional<QStringList> m_saved;
     int m_selected = none;
     bool m_isDropTarget = false;

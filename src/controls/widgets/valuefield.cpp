@@ -78,12 +78,14 @@ void ValueField::setTokens(QStringList tokens)
         2 * platePadding + spaceBetweenPlates - fontMetrics().horizontalAdvance(tokenSeparator));
 
     QTextCursor cursor(document());
+    cursor.beginEditBlock(); // lays out the text only once
     cursor.setBlockFormat(lines);
     for (const QString &token : tokens) {
         if (!cursor.atStart())
             cursor.insertText(tokenSeparator, unseen);
         cursor.insertText(token, QTextCharFormat());
     }
+    cursor.endEditBlock();
 }
 
 int ValueField::heightForWidth(int width) const
@@ -143,28 +145,30 @@ void ValueField::paintEvent(QPaintEvent *event)
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(Qt::NoPen);
         painter.setBrush(KVAppearance::singleton().controlTrackingBackgroundColor());
-        int start = 0;
-        for (const QString &token : std::as_const(m_tokens)) {
-            paintPlate(painter, start, start + int(token.size()));
-            start += int(token.size() + tokenSeparator.size());
+        const QTextLayout *layout = document()->firstBlock().layout();
+        for (int i = 0; i < layout->lineCount(); ++i) {
+            const QTextLine line = layout->lineAt(i);
+            if (line.rect().translated(layout->position()).intersects(QRectF(event->rect())))
+                paintPlates(painter, line);
         }
     }
     QTextEdit::paintEvent(event);
 }
 
-void ValueField::paintPlate(QPainter &painter, int start, int end) const
+void ValueField::paintPlates(QPainter &painter, const QTextLine &line) const
 {
     const QTextLayout *layout = document()->firstBlock().layout();
-    for (int i = 0; i < layout->lineCount(); ++i) {
-        const QTextLine line = layout->lineAt(i);
-        const int from = qMax(start, line.textStart()), to = qMin(end, line.textStart() + line.textLength());
-        if (from >= to)
-            continue;
-        const QRectF text(
-            QPointF(line.cursorToX(from), line.y()), QPointF(line.cursorToX(to), line.rect().bottom()));
+    const QString text = layout->text().sliced(line.textStart(), line.textLength());
+    int start = line.textStart();
+    for (const QString &token : text.split(tokenSeparator)) {
+        const int end = start + int(token.size());
+        const QRectF place(
+            QPointF(line.cursorToX(start), line.y()), QPointF(line.cursorToX(end), line.rect().bottom()));
         const QMarginsF around(platePadding, plateOverhang, platePadding, plateOverhang);
-        painter.drawRoundedRect(
-            text.normalized().translated(layout->position()) + around, plateRadius, plateRadius);
+        if (!token.isEmpty())
+            painter.drawRoundedRect(
+                place.normalized().translated(layout->position()) + around, plateRadius, plateRadius);
+        start = end + int(tokenSeparator.size());
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QTextEdit>
+#include <QTextLayout>
 
 // Shows a value that people can select and copy. It looks like a label and is as high as its text. Words that
 // are longer than a line, such as file names and checksums, can break anywhere.
@@ -27,7 +28,7 @@ protected:
     QMimeData *createMimeDataFromSelection() const override;
 
 private:
-    void paintPlate(QPainter &painter, int start, int end) const;
+    void paintPlates(QPainter &painter, const QTextLine &line) const;
 
     QString m_value;
     QStringList m_tokens;

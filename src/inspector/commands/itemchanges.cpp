@@ -10,12 +10,29 @@
 #include "core/text/safetexts.h"
 #include "core/text/stringutils.h"
 #include "inspector/commands/commands.texts.h"
+#include "inspector/commands/itemdeleting.h"
 #include "mediatools/renaming/batchrename.h"
 #include "typing/editeditems.h"
 
+// People who edit a name in place may believe that this renames the file, too.
+static void sayOnceThatFileKeepsName(const VextalItem &item)
+{
+    static const Pref wasSaid("SaidThatFilesKeepNames", false);
+    if (wasSaid.get() || !hasOwnFile(item) || item.isOnBackblaze())
+        return;
+    wasSaid.set(true);
+    displayMessageAndInformation(
+        Text::OnlyNameInCatalogChanged(), Text::HowToRenameFilesToo(Text::RenamingAlsoRenamesOnDisk()));
+}
+
 bool renameAndTell(VextalItem &item, const QString &name)
 {
-    return renameAndTell(item, name, Prefs::renameRealFile.get());
+    const bool renamesFile = Prefs::renameRealFile.get();
+    const QString before = item.name();
+    const bool isDone = renameAndTell(item, name, renamesFile);
+    if (!renamesFile && item.name() != before)
+        sayOnceThatFileKeepsName(item);
+    return isDone;
 }
 
 // A catalog can't be changed during an update, so changes wait until it ends.

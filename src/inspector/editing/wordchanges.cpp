@@ -16,12 +16,13 @@ using Tag = VXInspectorFieldTag;
 
 ListChange changeOfWords(const QStringList &before, const QStringList &now, bool orderCounts)
 {
+    const QSet<QString> wordsBefore(before.begin(), before.end()), wordsNow(now.begin(), now.end());
     ListChange change;
     QStringList asWritten;
     for (const QString &word : before)
-        (now.contains(word) ? asWritten : change.remove) << word;
+        (wordsNow.contains(word) ? asWritten : change.remove) << word;
     for (const QString &word : now) {
-        if (!before.contains(word))
+        if (!wordsBefore.contains(word))
             change.add << word;
     }
     if (orderCounts && asWritten + change.add != now)
@@ -45,10 +46,11 @@ static WordLists::Kind listFor(Tag tag)
 // Keeps words that the items already have, even if the list of allowed words doesn't contain them.
 static QStringList acceptedWords(Tag tag, const QStringList &before, const QStringList &words)
 {
+    const QSet<QString> known(before.begin(), before.end());
     QStringList accepted;
     for (const QString &word : words) {
         const auto isNew = [&] { return !accepted.contains(word, Qt::CaseInsensitive); };
-        if (before.contains(word) || (isNew() && ask<WordLists>()->allows(listFor(tag), word)))
+        if (known.contains(word) || (isNew() && ask<WordLists>()->allows(listFor(tag), word)))
             accepted << word;
         else
             QApplication::beep();
@@ -69,8 +71,11 @@ void writeWords(const ItemList &items, const InspectorRow &row, const QStringLis
     const bool isSorted = row.tag != Tag::People && Prefs::sortKeywords.get();
     const QStringList before = row.text.split('\n', Qt::SkipEmptyParts);
     QStringList shown, again;
-    for (const QString &word : words)
-        (shown.contains(word) ? again : shown) << word;
+    QSet<QString> seen;
+    for (const QString &word : words) {
+        (seen.contains(word) ? again : shown) << word;
+        seen.insert(word);
+    }
     ListChange change = changeOfWords(before, acceptedWords(row.tag, before, shown), isOne && !isSorted);
     if (!isOne)
         change.add += again;

@@ -11,8 +11,8 @@
 
 using Kind = InspectorRow::Kind;
 
-// A damaged or malicious file can contain a text so long that the window would freeze. Such a text is only
-// shown in part, so people can't edit it.
+// A damaged or malicious file can contain a text so long that the window would freeze, and so can the
+// keywords of many photos. Such a text is only shown in part, so people can't edit it.
 static constexpr qsizetype longestText = 50'000;
 
 static QString shownText(const QString &text)
@@ -97,7 +97,7 @@ void InspectorSection::addTokens(VXInspectorFieldTag tag, const QStringList &tok
         shown.sort(Qt::CaseInsensitive);
     rows.append({.kind = Kind::Tokens,
         .title = titleOfField(*fieldWithTag(tag)),
-        .text = shown.join('\n'),
+        .text = isEditable ? shown.join('\n') : shownText(shown.join('\n')),
         .tag = tag,
         .isEditable = isEditable});
 }

@@ -9,6 +9,7 @@
 #include "controls/look/itemicons.h"
 #include "core/feedback/alerts.h"
 #include "core/formats/imagedata.h"
+#include "inspector/commands/commands.texts.h"
 #include "inspector/commands/inspectorprefs.h"
 #include "inspector/sections/sections.texts.h"
 
