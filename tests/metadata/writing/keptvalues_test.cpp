@@ -66,12 +66,13 @@ std::vector<Edit> editsOfAllFields()
     return edits;
 }
 
-// Every value that exiftool finds in a file and its sidecar, by group and tag.
+// Every value that exiftool finds in a file and its sidecar, by group and tag. Some JPEG files have more IPTC
+// or EXIF after the picture, where exiftool changes the same tags.
 using Values = QMap<QString, QStringList>;
 
 Values valuesIn(const QString &path)
 {
-    static const QRegularExpression numbering(":Copy\\d+");
+    static const QRegularExpression numbering(":Copy\\d+|(?<=^IPTC)\\d+");
     Values values;
     for (const QString &file : {path, path + ".xmp"}) {
         // This charset is for IPTC that doesn't declare one.
@@ -123,7 +124,7 @@ std::vector<std::string> otherChanges(const Values &before, const Values &after,
     std::vector<std::string> changes;
     const QStringList all = before.keys() + after.keys();
     for (const QString &tag : QSet<QString>(all.begin(), all.end())) {
-        const bool isNewInExif = !before.contains(tag) && belongsToNewExif(tag);
+        const bool isNewInExif = belongsToNewExif(tag) && std::ranges::includes(after[tag], before[tag]);
         if (before[tag] != after[tag] && !edited.contains(tag) && !mayChange(tag) && !isNewInExif)
             changes.push_back(
                 (tag + ": " + before[tag].join(' ').left(80) + " -> " + after[tag].join(' ').left(80))
