@@ -20,8 +20,8 @@
 #include <gmock/gmock.h>
 
 namespace {
-// "Update Folder" goes by names. So it doesn't notice if other files have taken them, and leaves that to the
-// next update of the whole catalog.
+// As long as all files still have their names, "Update Folder" doesn't notice that they have exchanged them.
+// And it adds nothing outside the folder. It leaves both to the next update of the whole catalog.
 enum class WithFolder { Noticed, LeftToWholeCatalog };
 
 // What people did on the disk between two updates. Before, each file and folder gets a label, a comment and
@@ -123,7 +123,7 @@ const std::vector<Case> &cases()
         {"a photo was moved, and the next one got its name", {"a/1.jpg", "a/2.jpg", "b/3.txt"},
             "mv a/1.jpg b; mv a/2.jpg a/1.jpg",
             {{"b/1.jpg", "a/1.jpg"}, {"a/1.jpg", "a/2.jpg"}, {"b/3.txt", "b/3.txt"}}, "UTC",
-            WithFolder::LeftToWholeCatalog, "b/"},
+            WithFolder::Noticed, "b/"},
         {"files were copied, and then the originals were edited", {"1.jpg", "2.jpg", "3.txt", "b/4.jpg"},
             "copy *.* b; edit -Rating=5 1.jpg; exiftool -q -Rating=5 2.jpg; echo more >> 3.txt",
             {{"1.jpg", "1.jpg"}, {"2.jpg", "2.jpg"}, {"2.jpg_original", "2.jpg"}, {"3.txt", "3.txt"},
@@ -161,17 +161,16 @@ const std::vector<Case> &cases()
             "edit -Rating=5 *.jpg; mv 'page4 blank.jpg' page5.jpg; mv page3.jpg 'page4 blank.jpg'; "
             "mv 'page2 blank.jpg' page3.jpg; mv page1.jpg 'page2 blank.jpg'",
             {{"page2 blank.jpg", "page1.jpg"}, {"page3.jpg", "page2 blank.jpg"},
-                {"page4 blank.jpg", "page3.jpg"}, {"page5.jpg", "page4 blank.jpg"}},
-            "UTC", WithFolder::LeftToWholeCatalog},
+                {"page4 blank.jpg", "page3.jpg"}, {"page5.jpg", "page4 blank.jpg"}}},
         {"a rated page was moved and renamed", {"a/page1.jpg", "b/2.txt"},
             "edit -Rating=5 a/page1.jpg; mv a/page1.jpg b/cover.jpg",
             {{"b/cover.jpg", "a/page1.jpg"}, {"b/2.txt", "b/2.txt"}}, "UTC", WithFolder::Noticed, "b/"},
         {"a rated photo replaced another one", {"1.jpg", "2.jpg"}, "edit -Rating=5 1.jpg; mv 1.jpg 2.jpg",
-            {{"2.jpg", "1.jpg"}}, "UTC", WithFolder::LeftToWholeCatalog},
+            {{"2.jpg", "1.jpg"}}},
         {"a photo about which nobody wrote anything replaced another one", {"1.jpg", "unmarked.jpg"},
-            "mv unmarked.jpg 1.jpg", {}, "UTC", WithFolder::LeftToWholeCatalog},
+            "mv unmarked.jpg 1.jpg", {}},
         {"the same with texts, which have no capture date", {"1.txt", "unmarked.txt"},
-            "mv unmarked.txt 1.txt", {}, "UTC", WithFolder::LeftToWholeCatalog},
+            "mv unmarked.txt 1.txt", {}},
         {"a new photo got the name of a deleted one", {"IMG_1.jpg", "2.txt"}, "cp ../new.jpg IMG_1.jpg",
             {{"2.txt", "2.txt"}}, "UTC", WithFolder::LeftToWholeCatalog},
         {"a photo was copied over another one", {"1.jpg", "2.jpg", "scan.jpg"},
@@ -240,8 +239,7 @@ const std::vector<Case> &cases()
             "edit -Title=Lake *.png *.pdf; mv page1.png Map.png; mv page2.png page1.png; "
             "mv letter.pdf 'To Bob.pdf'; mv report4.pdf x; mv report5.pdf report4.pdf; mv x report5.pdf",
             {{"Map.png", "page1.png"}, {"page1.png", "page2.png"}, {"To Bob.pdf", "letter.pdf"},
-                {"report4.pdf", "report5.pdf"}, {"report5.pdf", "report4.pdf"}},
-            "UTC", WithFolder::LeftToWholeCatalog},
+                {"report4.pdf", "report5.pdf"}, {"report5.pdf", "report4.pdf"}}},
         {"a document was deleted, and a new one with the same cover got a title", {"report1.pdf", "2.txt"},
             "rm report1.pdf; cp ../report.pdf .; edit -Title=Lake report.pdf", {{"2.txt", "2.txt"}}},
         {"a film got a title and a new name, and the next one of the series replaced another one",
@@ -256,19 +254,15 @@ const std::vector<Case> &cases()
             "mv burst2.jpg burst3.jpg; mv burst1.jpg burst2.jpg; convert burst2.jpg -rotate 90 burst2.jpg",
             {{"burst2.jpg", "burst1.jpg"}, {"burst3.jpg", "burst2.jpg"}}},
         {"a photo replaced another one of its burst", {"burst1.jpg", "burst2.jpg"},
-            "sleep 3; mv burst2.jpg burst1.jpg", {{"burst1.jpg", "burst2.jpg"}}, "UTC",
-            WithFolder::LeftToWholeCatalog},
+            "sleep 3; mv burst2.jpg burst1.jpg", {{"burst1.jpg", "burst2.jpg"}}},
         {"photos of a burst were renumbered on a trip", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "sleep 3; rm burst1.jpg; mv burst2.jpg burst1.jpg; mv burst3.jpg burst2.jpg",
-            {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}, "America/New_York",
-            WithFolder::LeftToWholeCatalog},
+            {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}, "America/New_York"},
         {"a rated photo exchanged its name with another one, and exiftool kept the original",
             {"1.jpg", "2.jpg"}, "exiftool -q -Rating=5 1.jpg; mv 1.jpg x; mv 2.jpg 1.jpg; mv x 2.jpg",
-            {{"2.jpg", "1.jpg"}, {"1.jpg", "2.jpg"}, {"1.jpg_original", "1.jpg"}}, "UTC",
-            WithFolder::LeftToWholeCatalog},
+            {{"2.jpg", "1.jpg"}, {"1.jpg", "2.jpg"}, {"1.jpg_original", "1.jpg"}}},
         {"another photo replaced a rated one, and exiftool kept the original", {"1.jpg", "2.jpg"},
-            "exiftool -q -Rating=5 1.jpg; mv 2.jpg 1.jpg", {{"1.jpg", "2.jpg"}, {"1.jpg_original", "1.jpg"}},
-            "UTC", WithFolder::LeftToWholeCatalog},
+            "exiftool -q -Rating=5 1.jpg; mv 2.jpg 1.jpg", {{"1.jpg", "2.jpg"}, {"1.jpg_original", "1.jpg"}}},
         {"a photo was rated and renamed, and exiftool kept the original", {"1.jpg"},
             "exiftool -q -Rating=5 1.jpg; mv 1.jpg Lake.jpg",
             {{"Lake.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}}},
@@ -311,11 +305,9 @@ const std::vector<Case> &cases()
             "mv 'burst 1/1.jpg' 'burst 2/3.jpg'; mv 'burst 2/1.jpg' 'burst 1'; "
             "exiftool -q -Rating=5 'burst 1/1.jpg'",
             {{"burst 2/3.jpg", "burst 1/1.jpg"}, {"burst 1/1.jpg", "burst 2/1.jpg"},
-                {"burst 1/1.jpg_original", "burst 2/1.jpg"}},
-            "UTC", WithFolder::LeftToWholeCatalog},
+                {"burst 1/1.jpg_original", "burst 2/1.jpg"}}},
         {"a rated photo replaced another one, and exiftool kept the original", {"1.jpg", "2.jpg"},
-            "exiftool -q -Rating=5 1.jpg; mv 1.jpg 2.jpg", {{"2.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}},
-            "UTC", WithFolder::LeftToWholeCatalog},
+            "exiftool -q -Rating=5 1.jpg; mv 1.jpg 2.jpg", {{"2.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}}},
         {"the same, and the folder with nothing else was moved", {"Scans/1.jpg", "Scans/", "Best/2.txt"},
             "exiftool -q -Rating=5 Scans/1.jpg; mv Scans Best/Lake",
             {{"Best/Lake/", "Scans/"}, {"Best/Lake/1.jpg", "Scans/1.jpg"},

@@ -20,14 +20,15 @@ static FolderChanges compareFolder(const ScanSource &source, const CatalogSnapsh
         changes.result = items.read(progress);
     } else {
         const PreviousVersion version({catalog.block(), catalog.fields(), catalog.data(), true}, source);
-        changes.result =
-            items.follow(compareFiles(source, catalog, version, folder, progress), version, progress);
+        const UnchangedFolders unchanged(source, catalog, folder.path);
+        const auto follow = [&](const CatalogedFolder &compared) {
+            return items.follow(
+                compareFiles(source, catalog, compared, progress, version, unchanged), version, progress);
+        };
+        changes.result = follow(folder);
         if (!changes.result && items.mustSearchElsewhere(progress)) {
             progress.setCaption(Text::LookingForMovedFiles());
-            const UnchangedFolders unchanged(source, catalog, folder.path);
-            changes.result = items.follow(
-                compareFiles(source, catalog, version, {.path = source.path}, progress, &unchanged), version,
-                progress);
+            changes.result = follow({.path = source.path});
         }
     }
     if (!changes.result)

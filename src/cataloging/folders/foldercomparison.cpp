@@ -29,7 +29,7 @@ bool isOtherFolder(const ItemRecord &before, const ItemRecord &now)
 // Several threads compare the folders. The thread that waits for them puts the results in order.
 class Comparison {
 public:
-    // Without `version`, only compares names.
+    // Without the last two, only compares names.
     Comparison(const ScanSource &source, const CatalogSnapshot &catalog, const CatalogedFolder &folder,
         Progress &progress, const PreviousVersion *version, const UnchangedFolders *unchanged);
 
@@ -99,6 +99,12 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
                 items.insert(entry.name, item->id);
             return item && !isCompared(*item, entry);
         });
+        const auto isFile = [](const FolderEntry &entry) { return entry.kind != FolderEntry::Folder; };
+        const auto isKnown = [&](const FolderEntry &entry) { return items.contains(entry.name); };
+        // On a slow server, asking for the dates of all files would take long.
+        if (m_unchanged && std::ranges::any_of(entries, isFile) && std::ranges::all_of(entries, isKnown)
+            && known.left().empty() && m_unchanged->haveDateOf(folder, catalog))
+            std::erase_if(entries, isFile);
     };
     platform::FolderListing listing;
     folder.error = folder.level > deepestFolder
@@ -220,8 +226,8 @@ FolderDifferences compareNames(const ScanSource &source, const CatalogSnapshot &
 }
 
 FolderDifferences compareFiles(const ScanSource &source, const CatalogSnapshot &catalog,
-    const PreviousVersion &version, const CatalogedFolder &folder, Progress &progress,
-    const UnchangedFolders *unchanged)
+    const CatalogedFolder &folder, Progress &progress, const PreviousVersion &version,
+    const UnchangedFolders &unchanged)
 {
-    return Comparison(source, catalog, folder, progress, &version, unchanged).run();
+    return Comparison(source, catalog, folder, progress, &version, &unchanged).run();
 }

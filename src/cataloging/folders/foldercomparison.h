@@ -59,9 +59,9 @@ struct FolderDifferences {
 // Only compares names, which is fast. Call these functions on a background thread.
 FolderDifferences compareNames(const ScanSource &source, const CatalogSnapshot &catalog,
     const CatalogedFolder &folder, Progress &progress);
-// Also finds changed files, and recognizes files and folders as an update of the whole catalog does while it
-// reads the disk. A renamed folder counts as missing, with everything in it, and as a new one. Doesn't read
-// the `unchanged` folders.
+// Also finds changed files, except where UnchangedFolders says that there are none, and recognizes files and
+// folders as an update of the whole catalog does while it reads the disk. A renamed folder counts as missing,
+// with everything in it, and as a new one.
 FolderDifferences compareFiles(const ScanSource &source, const CatalogSnapshot &catalog,
-    const PreviousVersion &version, const CatalogedFolder &folder, Progress &progress,
-    const UnchangedFolders *unchanged = nullptr);
+    const CatalogedFolder &folder, Progress &progress, const PreviousVersion &version,
+    const UnchangedFolders &unchanged);

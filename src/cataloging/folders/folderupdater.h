@@ -5,17 +5,14 @@
 
 // Updates one folder of a catalog with everything in it. The rest of the catalog stays as it is, except for
 // renamed and moved items:
-//   1. Names are compared. An item whose file is still there stays as it is (KnownItems).
-//   2. New files are compared with missing items by size and dates, to find those that were renamed or moved.
-//      Before something is lost that people would miss, this looks for it in the whole catalog (FormerItems).
-//      Then it also follows files that were renamed or moved there. It does the same if a new file seems to
-//      come from a folder that is gone, because that may have been renamed, and the file is just a copy.
-//   3. New photos, videos and songs are read. Now items are also found whose files were edited
-//      (followEditedFiles).
-//   4. Only then is the catalog changed: new files get items, renamed and moved ones keep theirs, and items
+//   1. Names are compared. An item whose file still has its name stays as it is, and usually that's all
+//      (compareNames).
+//   2. If files are new or missing, the same rules as in an update of the whole catalog tell which file each
+//      item is now (ItemFollower). Before something is lost that people would miss, this looks for it in the
+//      whole catalog.
+//   3. Only then is the catalog changed: new files get items, renamed and moved ones keep theirs, and items
 //      that are still missing are removed. If other programs were moving files meanwhile, items that people
-//      would miss stay until the next update. So do items whose files have replaced others
-//      (keepReplacements).
+//      would miss stay until the next update.
 // New files get their thumbnails with the next update of the whole catalog.
 namespace VXFolderUpdater {
 

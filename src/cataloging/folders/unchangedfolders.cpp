@@ -29,19 +29,10 @@ bool UnchangedFolders::contain(const FoundFolder &folder, const CatalogSnapshot 
 
 bool UnchangedFolders::haveDateOf(const FoundFolder &folder, const CatalogSnapshot &catalog) const
 {
+    constexpr qint64 nanoseconds = 1'000'000'000;
     const ItemRecord *item = folder.previous ? catalog.data().record(*folder.previous) : nullptr;
     platform::FileId now;
-    return mayHaveDate(item) && platform::currentFileId(folder.path, &now) == 0 && now.isFolder()
-        && isDateOf(item, now.modified);
-}
-
-bool UnchangedFolders::isDateOf(const ItemRecord *folder, qint64 modified) const
-{
-    constexpr qint64 nanoseconds = 1'000'000'000;
-    return mayHaveDate(folder) && m_source.minutes(modified / nanoseconds) == folder->modified;
-}
-
-bool UnchangedFolders::mayHaveDate(const ItemRecord *folder) const
-{
-    return m_haveDates && folder && folder->modified && folder->modified < m_settled;
+    return m_haveDates && item && item->modified && item->modified < m_settled
+        && platform::currentFileId(folder.path, &now) == 0 && now.isFolder()
+        && m_source.minutes(now.modified / nanoseconds) == item->modified;
 }

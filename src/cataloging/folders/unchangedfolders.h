@@ -16,12 +16,8 @@ public:
     bool contain(const FoundFolder &folder, const CatalogSnapshot &catalog) const;
     // Whether no file was added, removed or replaced in the folder itself.
     bool haveDateOf(const FoundFolder &folder, const CatalogSnapshot &catalog) const;
-    // The same for a date that was just read, in nanoseconds since 1970.
-    bool isDateOf(const ItemRecord *folder, qint64 modified) const;
 
 private:
-    bool mayHaveDate(const ItemRecord *folder) const;
-
     const ScanSource &m_source;
     const QByteArray m_updated;
     const TMTime m_settled; // folders changed after this may have changed again while they were cataloged

@@ -33,7 +33,10 @@ public:
         const QByteArray &nameKey, std::optional<quint64> size, TMTime modified) const;
     std::vector<const ItemRecord *> folders(const QByteArray &nameKey, TMTime created) const;
     // The only one with this number (folderNumber()). Null for 0.
-    const ItemRecord *folder(quint32 number) const { return m_data.record(m_folders.value(number)); }
+    const ItemRecord *folder(quint32 number) const
+    {
+        return number ? m_data.record(m_folders.value(number)) : nullptr;
+    }
 
     bool hasSidecars(quint32 folder) const { return m_withSidecars.contains(folder); }
     const ItemRecord *sidecar(quint32 folder, const QByteArray &sidecarKey) const;
