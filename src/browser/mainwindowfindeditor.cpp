@@ -172,6 +172,8 @@ void VXMainWindowController::saveCurrentQuery()
     if (const Result error =
             VXSmartFoldersManager::sharedManager()->saveSmartFolder(rootItem()->token(), text, shown))
         ioErrorNameRef(Text::ToSaveSmartFolder, error, rootItem()->name());
+    else if (const auto saved = storedQuery(); saved && findQueryAsXMLString(*saved) != text)
+        RunLoop::after(0, this, [this] { showRestoredConditions(); }); // others have changed them, too
 }
 
 void VXMainWindowController::showRestoredConditions()

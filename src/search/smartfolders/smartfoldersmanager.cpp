@@ -182,8 +182,6 @@ Result VXSmartFoldersManager::saveSmartFolder(
                 takeBack(path, former, newQuery);
             });
     }
-    if (!error && newQuery != ours)
-        announce(Notify::SmartFolderRestored, smartFolder);
     return error;
 }
 
