@@ -2,14 +2,11 @@
 
 #include "catalog/contents/childrenindex.h"
 #include "core/files/fileengine.h"
-#include "core/stores/flexchain.h"
 
 #include <QtEndian>
 #include <limits>
 
 namespace {
-constexpr quint64 window = 1 << 20;
-
 bool isFlaggedBigEndian(const CatalogHeader &header)
 {
     return !header.block.mCatalogIs64 && (header.block.mMoreFlags & CatalogFlag::BigEndianItems);
@@ -76,14 +73,15 @@ Order orderOf(const dynArray &items)
 {
     quint32 last = 0;
     Order order = Order::Ascending;
-    for (quint64 i = 0; i < memGetItemCount(items); ++i) {
-        const quint32 id = memGetItemID(items, i);
+    memWalkDynArray(items, [&](quint64 /*index*/, const void *item) {
+        const quint32 id = static_cast<const ItemRecord *>(item)->id;
         if (id == 0 || id == last || id == std::numeric_limits<quint32>::max())
-            return Order::Wrong;
-        if (id < last)
+            order = Order::Wrong;
+        else if (id < last)
             order = Order::Mixed;
         last = id;
-    }
+        return order != Order::Wrong;
+    });
     return order;
 }
 
@@ -153,25 +151,9 @@ int ItemSections::readItems(dynArray *items)
 
 int ItemSections::readChain(bool bigEndian, flexDynArray *names)
 {
-    FlexChainReader reader(bigEndian);
-    QByteArray bytes;
-    quint64 offset = m_header->namesStart();
-    const quint64 end = m_header->zoneStart();
-    while (offset < end) {
-        const qsizetype rest = bytes.size();
-        // A large record needs more than the window.
-        const quint64 length = qMin(qMax(window, quint64(rest)), end - offset);
-        bytes.resize(rest + qsizetype(length));
-        quint64 done = 0;
-        if (const int error = feReadFromFile(m_file, offset, length, bytes.data() + rest, &done))
-            return error;
-        if (done != length)
-            return Result::EndOfFile;
-        offset += length;
-        bytes.remove(0, reader.read(bytes));
-    }
-    namesAsInFile = !bigEndian && reader.inOrder() && bytes.isEmpty();
-    return reader.finish(*names, bytes);
+    const quint64 start = m_header->namesStart();
+    return memGetFileContentsFlexMMIO(
+        m_file, start, m_header->zoneStart() - start, *names, bigEndian, &namesAsInFile);
 }
 
 int ItemSections::readNames(flexDynArray *names)
