@@ -2,14 +2,11 @@
 
 #include "catalog/contents/childrenindex.h"
 #include "core/files/fileengine.h"
-#include "core/stores/flexchain.h"
 
 #include <QtEndian>
 #include <limits>
 
 namespace {
-constexpr quint64 window = 1 << 20;
-
 bool isFlaggedBigEndian(const CatalogHeader &header)
 {
     return !header.block.mCatalogIs64 && (header.block.mMoreFlags & CatalogFlag::BigEndianItems);
@@ -154,25 +151,9 @@ int ItemSections::readItems(dynArray *items)
 
 int ItemSections::readChain(bool bigEndian, flexDynArray *names)
 {
-    FlexChainReader reader(bigEndian);
-    QByteArray bytes;
-    quint64 offset = m_header->namesStart();
-    const quint64 end = m_header->zoneStart();
-    while (offset < end) {
-        const qsizetype rest = bytes.size();
-        // A large record needs more than the window.
-        const quint64 length = qMin(qMax(window, quint64(rest)), end - offset);
-        bytes.resize(rest + qsizetype(length));
-        quint64 done = 0;
-        if (const int error = feReadFromFile(m_file, offset, length, bytes.data() + rest, &done))
-            return error;
-        if (done != length)
-            return Result::EndOfFile;
-        offset += length;
-        bytes.remove(0, reader.read(bytes));
-    }
-    namesAsInFile = !bigEndian && reader.inOrder() && bytes.isEmpty();
-    return reader.finish(*names, bytes);
+    const quint64 start = m_header->namesStart();
+    return memGetFileContentsFlexMMIO(
+        m_file, start, m_header->zoneStart() - start, *names, bigEndian, &namesAsInFile);
 }
 
 int ItemSections::readNames(flexDynArray *names)

@@ -16,6 +16,33 @@ quint32 number(const char *bytes, bool bigEndian)
     return bigEndian ? qFromBigEndian<quint32>(bytes) : qFromLittleEndian<quint32>(bytes);
 }
 
+quint64 recordSize(const char *record, bool bigEndian)
+{
+    return quint64(linkHeadSize) + number(record + 4, bigEndian);
+}
+
+struct ChainOrder {
+    bool isSorted = true;
+    quint32 lastID = 0;
+};
+
+// Returns how many bytes the whole records at the beginning take.
+qsizetype wholeRecords(QByteArrayView bytes, bool bigEndian, ChainOrder &order)
+{
+    qsizetype end = 0;
+    while (bytes.size() - end >= linkHeadSize) {
+        const char *record = bytes.data() + end;
+        const quint64 size = recordSize(record, bigEndian);
+        if (size > quint64(bytes.size() - end))
+            break;
+        const quint32 id = number(record, bigEndian);
+        order.isSorted = order.isSorted && id >= order.lastID;
+        order.lastID = id;
+        end += qsizetype(size);
+    }
+    return end;
+}
+
 // Swaps the bytes of the three numbers in each header. `lengthFirst` says whether the length is in our byte
 // order before or after that.
 void swapHeads(QByteArray &records, bool lengthFirst)
@@ -33,41 +60,32 @@ void swapHeads(QByteArray &records, bool lengthFirst)
 }
 }
 
-qsizetype FlexChainReader::read(QByteArrayView chain)
-{
-    qsizetype block = 0;
-    qsizetype record = 0;
-    const auto take = [&] {
-        QByteArray bytes(chain.data() + block, record - block);
-        if (m_bigEndian)
-            swapHeads(bytes, false);
-        m_blocks.appendBlock(std::move(bytes));
-        block = record;
-    };
-    while (chain.size() - record >= linkHeadSize) {
-        const quint32 id = number(chain.data() + record, m_bigEndian);
-        const qsizetype size = linkHeadSize + qsizetype(number(chain.data() + record + 4, m_bigEndian));
-        if (size > chain.size() - record)
-            break;
-        if (record > block && record + size - block > blockSize)
-            take();
-        m_inOrder = m_inOrder && id >= m_lastID;
-        m_lastID = id;
-        record += size;
-    }
-    if (record > block)
-        take();
-    return record;
-}
-
-int FlexChainReader::finish(flexDynArray &store, QByteArrayView rest)
+int readFlexChain(
+    flexDynArray &store, quint64 length, bool bigEndian, const ChainSource &partOfChain, bool *isSame)
 {
     store = flexDynArray();
-    if (rest.size() >= linkHeadSize)
-        return Result::BadPosition;
-    store.blocks = m_inOrder ? m_blocks : sortedRecords(m_blocks);
+    SharedBlocks blocks;
+    ChainOrder order;
+    quint64 done = 0;
+    for (quint64 size = blockSize; length - done >= quint64(linkHeadSize);) { // a shorter rest is ignored
+        QByteArrayView part;
+        if (const int error = partOfChain(done, qMin(size, length - done), &part))
+            return error;
+        const qsizetype whole = wholeRecords(part, bigEndian, order);
+        // A record that is longer than a block gets its own.
+        size = whole > 0 ? quint64(blockSize) : recordSize(part.data(), bigEndian);
+        if (whole == 0 && size > length - done)
+            return Result::BadPosition;
+        done += quint64(whole);
+        QByteArray block = part.first(whole).toByteArray();
+        if (bigEndian)
+            swapHeads(block, false);
+        blocks.appendBlock(std::move(block));
+    }
+    if (isSame)
+        *isSame = !bigEndian && order.isSorted && done == length;
+    store.blocks = order.isSorted ? blocks : sortedRecords(blocks);
     store.capacity = qMax(store.blocks.size(), quint64(1));
-    m_blocks.clear();
     return Result::Ok;
 }
 
@@ -105,10 +123,12 @@ QByteArray memFlexChain(const flexDynArray &store, bool bigEndian)
 
 int memNewFlexFromChain(flexDynArray &store, QByteArrayView chain, bool bigEndian)
 {
+    const auto partOfChain = [chain](quint64 offset, quint64 size, QByteArrayView *bytes) {
+        *bytes = chain.sliced(qsizetype(offset), qsizetype(size));
+        return Result::Ok;
+    };
     try {
-        FlexChainReader reader(bigEndian);
-        const qsizetype taken = reader.read(chain);
-        return reader.finish(store, chain.sliced(taken));
+        return readFlexChain(store, quint64(chain.size()), bigEndian, partOfChain);
     } catch (const std::bad_alloc &) {
         store = flexDynArray();
         return Result::StoreOutOfMemory;

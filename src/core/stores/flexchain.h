@@ -2,27 +2,13 @@
 
 #include "core/stores/flexstore.h"
 
-// Builds a flexDynArray from the chain of records in a file. The chain can arrive in pieces.
-class FlexChainReader {
-public:
-    explicit FlexChainReader(bool bigEndian)
-        : m_bigEndian(bigEndian)
-    {
-    }
+#include <functional>
 
-    // Reads all complete records at the beginning of `chain`. Returns how many bytes they took.
-    qsizetype read(QByteArrayView chain);
-    // Moves the records to the store. Pass the bytes that read() didn't use as `rest`. If they are shorter
-    // than a record's header, they are ignored; otherwise the chain is damaged.
-    int finish(flexDynArray &store, QByteArrayView rest);
-    bool inOrder() const { return m_inOrder; } // true if the records were already sorted by ID
-
-private:
-    bool m_bigEndian;
-    bool m_inOrder = true;
-    quint32 m_lastID = 0;
-    SharedBlocks m_blocks;
-};
+// Returns a part of a chain of records. The bytes must be valid until the next call.
+using ChainSource = std::function<int(quint64 offset, quint64 size, QByteArrayView *bytes)>;
+// Builds a flexDynArray from such a chain. `isSame` tells whether the store has the same bytes.
+int readFlexChain(flexDynArray &store, quint64 length, bool bigEndian, const ChainSource &partOfChain,
+    bool *isSame = nullptr);
 
 // Converts the headers of one block's records to big-endian.
 QByteArray swappedHeads(const QByteArray &records);

@@ -97,8 +97,9 @@ int memVerifyFlexDynArray(const flexDynArray &store, quint32 *id, bool strict);
 QByteArray memFlexChain(const flexDynArray &store, bool bigEndian = false);
 int memNewFlexFromChain(flexDynArray &store, QByteArrayView chain, bool bigEndian = false);
 
-int memGetFileContentsFlexMMIO(
-    int file, quint64 offset, quint64 length, flexDynArray &store, bool bigEndian = false);
+// `isSame` tells whether the store has the same bytes as the file.
+int memGetFileContentsFlexMMIO(int file, quint64 offset, quint64 length, flexDynArray &store,
+    bool bigEndian = false, bool *isSame = nullptr);
 Result memAppendFlexArrayToFileMMIO(int file, const flexDynArray &store, bool bigEndian = false);
 Result memWriteFlexArrayToFileMMIO(
     int file, const flexDynArray &store, quint64 offset, bool bigEndian = false);

@@ -21,37 +21,39 @@ int readExactly(int file, quint64 offset, char *buffer, quint64 length)
     return result == Result::Ok && done < length ? int(Result::EndOfFile) : result;
 }
 
+// Returns bytes that are valid until the next call. Copying them is faster than reading them right into new
+// memory, which the system would have to provide page by page in the middle of its work. In a virtual
+// machine, that takes three times as long.
+class FilePart {
+public:
+    explicit FilePart(int file)
+        : m_file(file)
+    {
+    }
+
+    int read(quint64 offset, quint64 size, QByteArrayView *bytes)
+    {
+        if (quint64(m_buffer.size()) < size)
+            m_buffer = QByteArray(qsizetype(size), Qt::Uninitialized);
+        *bytes = QByteArrayView(m_buffer).first(qsizetype(size));
+        return readExactly(m_file, offset, m_buffer.data(), size);
+    }
+
+private:
+    const int m_file;
+    QByteArray m_buffer;
+};
+
 int readItems(int file, quint64 offset, quint64 length, SharedBlocks &blocks)
 {
     const quint64 itemSize = blocks.itemSize();
     const quint64 step = qMax(quint64(blocks.blockLimit()) / itemSize, quint64(1)) * itemSize;
+    FilePart part(file);
     for (quint64 done = 0; done < length; done += step) {
-        QByteArray block(qsizetype(qMin(step, length - done)), Qt::Uninitialized);
-        const int result = readExactly(file, offset + done, block.data(), quint64(block.size()));
-        if (result != Result::Ok)
-            return result;
-        blocks.appendBlock(std::move(block));
-    }
-    return Result::Ok;
-}
-
-// Reads in parts, so that a large chain is never in memory twice.
-int readChain(int file, quint64 offset, quint64 length, FlexChainReader &reader, QByteArray &window)
-{
-    constexpr qsizetype windowSize = 1 << 20;
-    const quint64 end = offset + length;
-    while (offset < end) {
-        const qsizetype rest = window.size();
-        // The remaining bytes are the beginning of a record. A long record needs a larger buffer.
-        const qsizetype size = qsizetype(qMin(quint64(qMax(windowSize, 2 * rest) - rest), end - offset));
-        window.resize(rest + size);
-        const int result = readExactly(file, offset, window.data() + rest, quint64(size));
-        if (result != Result::Ok)
-            return result;
-        offset += quint64(size);
-        const qsizetype taken = reader.read(window);
-        memmove(window.data(), window.constData() + taken, size_t(window.size() - taken));
-        window.resize(window.size() - taken);
+        QByteArrayView block;
+        if (const int error = part.read(offset + done, qMin(step, length - done), &block))
+            return error;
+        blocks.appendBlock(block.toByteArray());
     }
     return Result::Ok;
 }
@@ -114,16 +116,18 @@ Result memWriteToFileContentsMMIO(int file, const dynArray &array, quint64 offse
     return writeBlocksAt(file, offset, array.blocks, false);
 }
 
-int memGetFileContentsFlexMMIO(int file, quint64 offset, quint64 length, flexDynArray &store, bool bigEndian)
+int memGetFileContentsFlexMMIO(
+    int file, quint64 offset, quint64 length, flexDynArray &store, bool bigEndian, bool *isSame)
 {
     if (!holds(file, offset, length))
         return Result::Failed;
     memFreeFlexDynArray(store);
+    FilePart part(file);
+    const auto read = [&](quint64 start, quint64 size, QByteArrayView *bytes) {
+        return part.read(offset + start, size, bytes);
+    };
     try {
-        FlexChainReader reader(bigEndian);
-        QByteArray rest;
-        const int result = readChain(file, offset, length, reader, rest);
-        return result == Result::Ok ? reader.finish(store, rest) : result;
+        return readFlexChain(store, length, bigEndian, read, isSame);
     } catch (const std::bad_alloc &) {
         return Result::StoreOutOfMemory;
     }
