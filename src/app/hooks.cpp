@@ -3,6 +3,8 @@
 #include "app/appdelegate.h"
 #include "browser/mainwindowcontroller.h"
 #include "controls/dialogs/folderdialog.h"
+#include "controls/dialogs/windowposition.h"
+#include "controls/displays/transparentnotification.h"
 #include "core/feedback/modalprogress.h"
 #include "inspector/inspector.h"
 
@@ -27,6 +29,17 @@ bool LatestEdits::write()
         return false;
     VXInspector::writeWhatStillWaits();
     return true;
+}
+
+void NotesOverItems::tell(const QString &text)
+{
+    constexpr double secondsToRead = 4;
+    QWidget *window = ask<ItemWindows>()->frontmostWindow();
+    const auto show = [=] {
+        TavTransparentNotification::showTransparentNotification(text, window, secondsToRead);
+    };
+    if (window)
+        openWhenPeopleAreHere(window, show);
 }
 
 QWidget *ProgramWindows::frontmostWindow()

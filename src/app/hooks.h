@@ -11,6 +11,7 @@
 #include "core/base/programend.h"
 #include "core/base/undo.h"
 #include "core/feedback/folderchooser.h"
+#include "core/feedback/passingnotes.h"
 #include "online/places/newplaces.h"
 #include "online/windows/clouds/cloudcommands.h"
 #include "online/windows/clouds/dropboxservice.h"
@@ -36,6 +37,12 @@ private:
 class FolderDialog : public FolderChooser {
 public:
     QString chooseFolder(const QString &message, const QString &button, const QString &start) override;
+};
+
+// Shows the notes over the items, as soon as people are there to read them.
+class NotesOverItems : public PassingNotes {
+public:
+    void tell(const QString &text) override;
 };
 
 // What people typed in the inspector, and commands that are still running.
@@ -86,6 +93,7 @@ struct EngineHooks {
 // Hooks that ask people something. They are not installed when the program runs unattended.
 struct DialogHooks {
     Installed<AlertsInWindows> alerts = {};
+    Installed<NotesOverItems> notes = {};
     Installed<QuestionsInWindows> cataloging = {};
     Installed<FolderDialog> folders;
     Installed<CatalogSelectorWindow> catalogs = {};

@@ -7,9 +7,9 @@
 #include "cataloging/discs/discdrive.h"
 #include "cataloging/discs/discprefs.h"
 #include "cataloging/discs/discservices.h"
-#include "cataloging/request/questions.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/mainthreadanswer.h"
+#include "core/feedback/passingnotes.h"
 #include "core/files/temporaryfolder.h"
 #include "metadata/client/helperclient.h"
 
@@ -22,12 +22,7 @@ void askMusicBrainz(caAudioCD &disc, bool tellsPeople, Progress &progress)
     progress.setIndeterminate(false);
     if (!tellsPeople || result == LookupResult::Found || result == LookupResult::Cancelled)
         return;
-    RunLoop::onMain(
-        [result] {
-            ask<CatalogingQuestions>()->tellInPassing(
-                result == LookupResult::Unknown ? Text::NoInformationAboutDisc() : Text::NoMusicBrainz());
-        },
-        false);
+    tellInPassing(result == LookupResult::Unknown ? Text::NoInformationAboutDisc() : Text::NoMusicBrainz());
 }
 
 void nameWhatHasNoName(caAudioCD &disc)

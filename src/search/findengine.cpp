@@ -10,6 +10,7 @@
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/sounds.h"
+#include "search/duplicates/duplicateitems.h"
 #include "search/findrun.h"
 #include "search/findsource.h"
 #include "search/findworkers.h"
@@ -31,7 +32,11 @@ public:
     void stopFinds() override { ::stopFinds(); }
     std::function<void()> placesOf(quint32 catalog, const std::vector<quint32> &items) override
     {
-        return fdPlacesOf(catalog, items);
+        return [hits = fdPlacesOf(catalog, items),
+                   duplicates = DuplicateItems::singleton().placesOf(catalog, items)] {
+            hits();
+            duplicates();
+        };
     }
 };
 

@@ -275,7 +275,7 @@ TEST_F(ItemEdits, ACatalogThatIsBeingUpdatedRefuses)
     const int results[] = {dbSetCatalogItemLabel(m_id, item, 1), dbSetCatalogItemComment(m_id, item, "no"),
         dbSetCatalogItemName(m_id, item, "no", true), dbCatItemAddItem(m_id, 0, {"no"}),
         dbDeleteCatalogItem(m_id, item), dbMoveCatItemToNewFolder(m_id, item, 0)};
-    EXPECT_THAT(results, testing::Each(Result::Failed));
+    EXPECT_THAT(results, testing::Each(Result::Busy));
     EXPECT_EQ(description(catalog), before);
     EXPECT_EQ(dbGetLastUsedCatItemID(m_id), noID);
 }

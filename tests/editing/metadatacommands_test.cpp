@@ -49,7 +49,7 @@ protected:
     }
 
     SampleLibrary library;
-    SampleVolume disk{library, {{"a.jpg"}, {"b.jpg"}, {"c.nef"}, {"notes.txt"}}};
+    SampleVolume disk{library, {{"a.jpg"}, {"b.jpg"}, {"c.nef"}, {"notes.txt"}, {"film.mp4"}}};
     const Installed<NotedWrites> tool;
     const ItemCommandRows rows{metadataCommands()};
     const ItemRef first = disk.at("a.jpg"), second = disk.at("b.jpg"), text = disk.at("notes.txt");
@@ -174,6 +174,8 @@ TEST_F(MetadataCommands, CopyPlacesAndPositions)
     EXPECT_EQ(first->geotag()->longitude, -12.25);
     EXPECT_EQ(first->geotag()->altitude, 0);
     EXPECT_EQ(first->geotag()->azimuth, 0);
+    run("pasteGPSGeotag", {disk.at("film.mp4")});
+    EXPECT_TRUE(people.shown.last().information.contains("'Read XMP data inside MP4 and AVI videos' is on"));
 
     ItemChange rome;
     rome.texts = {{IptcText::City, "Rome"}, {IptcText::Country, "Italy"}};

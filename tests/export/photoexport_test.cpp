@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "support/alertanswers.h"
 #include "support/faultydisk.h"
+#include "support/heardinpassing.h"
 #include "support/otherfilesystem.h"
 #include "support/pictures.h"
 
@@ -48,6 +49,7 @@ protected:
 
 TEST_F(PhotoExports, GetUnusedNamesInTheOrderOfTheList)
 {
+    const Installed<HeardInPassing> heard;
     writeFile(settings.folder + "/IMG_1.JPG", "somebody's own");
     EXPECT_TRUE(exportPhotosDoTheExport({photo("IMG_1.png"), photo("IMG_1.jpg"), photo("b.jpg")}, settings));
     EXPECT_THAT(exported(), ElementsAre("b.JPG", "IMG_1 1.JPG", "IMG_1 2.JPG", "IMG_1.JPG"));
@@ -60,6 +62,9 @@ TEST_F(PhotoExports, GetUnusedNamesInTheOrderOfTheList)
     settings.startNumber = "09";
     EXPECT_TRUE(exportPhotosDoTheExport({photo("b.jpg"), photo("a.jpg")}, settings));
     EXPECT_EQ(exported().filter(".PNG"), QStringList({"-Trip-09.PNG", "-Trip-10.PNG"}));
+    QCoreApplication::processEvents();
+    EXPECT_THAT(heard->texts,
+        ElementsAre("3 photos were exported to exported.", "2 photos were exported to exported."));
 }
 
 TEST_F(PhotoExports, ReportErrorsOnceAndLeaveNoIncompleteFile)

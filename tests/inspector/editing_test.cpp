@@ -37,6 +37,7 @@
 #include "inspector/rowview.h"
 #include "online/places/placesengine.h"
 #include "search/query/findquery.h"
+#include "support/heardinpassing.h"
 #include "support/startagain.h"
 #include "typing/editeditems.h"
 
@@ -1056,6 +1057,7 @@ TEST_F(Editing, AListOfAllowedWordsAffectsOnlyNewOnes)
         bool allows(Kind, const QString &word) override { return word == "listed"; }
     };
     const Installed<OnlyListed> lists;
+    const Installed<HeardInPassing> heard;
     const auto photo = disk.at("a.jpg");
     ASSERT_EQ(changeItem(*photo, {{.keywords = {.add = {"old"}}, .people = {.add = {"Ann"}}}}), 0);
     select({"a.jpg"});
@@ -1068,6 +1070,8 @@ TEST_F(Editing, AListOfAllowedWordsAffectsOnlyNewOnes)
     }
     EXPECT_THAT(photo->iptcKeywords(), UnorderedElementsAre("old", "listed"));
     EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Ann", "listed"));
+    EXPECT_THAT(heard->texts,
+        ElementsAre("'other' isn't in the keyword list.", "'other' isn't in the list of people."));
 }
 
 TEST_F(Editing, AReplacementBringsLineBreaksOnlyIntoFieldsThatKeepPastedLines)

@@ -23,6 +23,7 @@
 #include <QScopeGuard>
 #include <QScrollBar>
 #include <QTest>
+#include <QTextBlock>
 #include <QToolButton>
 #include <ctime>
 #include <gmock/gmock.h>
@@ -334,6 +335,22 @@ TEST(ValueField, LongTextsWithoutSpacesAreFast)
     constexpr int words = 60'000;
     timeFor(QString("words ").repeated(words)); // loads the fonts
     EXPECT_LT(timeFor(QString("nowords").repeated(words)), 10 * timeFor(QString("words ").repeated(words)));
+}
+
+TEST(ValueField, LinesBreakBetweenWords)
+{
+    ValueField size, keyword;
+    size.setValue("270.55 GB (270,553,174,016 bytes)");
+    keyword.setTokens({"Museum of Modern and Contemporary Art"});
+    for (ValueField *field : {&size, &keyword}) {
+        const int width = field->fontMetrics().horizontalAdvance("(270,553,174,016 byt") + 20;
+        field->resize(width, field->heightForWidth(width));
+        field->show();
+        const QTextLayout *layout = field->document()->firstBlock().layout();
+        ASSERT_GT(layout->lineCount(), 1);
+        for (int i = 1; i < layout->lineCount(); ++i)
+            EXPECT_TRUE(layout->text()[layout->lineAt(i).textStart() - 1].isSpace());
+    }
 }
 
 TEST(ValueField, ThousandsOfKeywordsAreAsFastAsText)

@@ -59,6 +59,7 @@ TEST_F(Deleting, DeletingOnlyFromTheCatalogKeepsTheFiles)
     EXPECT_TRUE(Commands::run("delete"));
     EXPECT_THAT(question(),
         HasSubstr("Remove 2 items from the catalog? They will only be removed from the catalog."));
+    EXPECT_THAT(question(), HasSubstr("The next update will add them again"));
     EXPECT_THAT(heard, ElementsAre("4", "4"));
     EXPECT_THAT(
         disk.filesInCatalog(), ElementsAre("2.txt", "3.txt", "Oslo/d.jpg", "Oslo/d.xmp", "x.zip/in.txt"));

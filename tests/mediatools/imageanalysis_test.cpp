@@ -1,5 +1,7 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemreads.h"
+#include "catalog/fixtures/samplevolume.h"
+#include "catalog/storage/cataloglist.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -68,6 +70,23 @@ TEST_F(ImageAnalyses, StoreTheirResultsAndAnalyzeEachPhotoOnce)
     analyze(itemAt(catalog, "sign.jpg"), PictureAspect::Print | PictureAspect::Faces);
     EXPECT_TRUE(details(disk, sign).has(ItemDetail::AnalysisCache));
     EXPECT_FALSE(details(disk, astronaut).has(ItemDetail::AnalysisCache));
+}
+
+TEST_F(ImageAnalyses, SayThatTheRestIsMissingIfTheCatalogIsUpdatedMeanwhile)
+{
+    const AnsweredAlerts alerts;
+    const quint32 disk = addPictures(library, "Disk", {{"sign.jpg", sign()}});
+    const ItemRef catalog = VextalItem::itemWithCatalog(disk);
+    {
+        const CatalogInUse updating(CatalogList::singleton().find(disk), CatalogUse::Update);
+        analyze(catalog, all);
+    }
+    EXPECT_FALSE(details(disk, 1).has(ItemDetail::AnalysisCache));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !alerts.shown.isEmpty(); }));
+    EXPECT_TRUE(alerts.shown.first().message.startsWith("The photo analysis is incomplete"));
+    analyze(catalog, all);
+    EXPECT_TRUE(details(disk, 1).has(ItemDetail::AnalysisCache));
+    EXPECT_EQ(alerts.shown.size(), 1);
 }
 
 TEST_F(ImageAnalyses, ReplaceOnlyValuesFromAnEarlierAnalysis)

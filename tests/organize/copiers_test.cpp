@@ -12,6 +12,7 @@
 #include "platform/files.h"
 #include "support/alertanswers.h"
 #include "support/faultydisk.h"
+#include "support/heardinpassing.h"
 #include "support/otherfilesystem.h"
 
 #include <QTest>
@@ -59,8 +60,12 @@ protected:
 TEST_F(Copiers, APhotoIsCopiedWithItsSidecarsAndAttributes)
 {
     const bool hasAttributes = platform::writeAttribute(bench.path("a.jpg").toUtf8(), "user.tag", "red") == 0;
+    const Installed<HeardInPassing> heard;
     copy({"a.jpg", "a.xmp"});
     EXPECT_THAT(arrived(), ElementsAre("a.jpg=a.jpg", "a.jpg.phos=a.jpg.phos", "a.xmp=a.xmp"));
+    QCoreApplication::processEvents();
+    EXPECT_THAT(
+        heard->texts, ElementsAre("One item was copied to " + QFileInfo(target.path()).fileName() + '.'));
     EXPECT_THAT(messages(), IsEmpty());
     EXPECT_EQ(platform::readAttribute(target.filePath("a.jpg").toUtf8(), "user.tag") == "red", hasAttributes);
 }

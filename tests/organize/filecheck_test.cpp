@@ -84,7 +84,9 @@ TEST_F(FileChecks, FilesWithoutAChecksumAreNotReportedAsUnchanged)
     std::remove(unreadable.c_str()); // QTemporaryDir couldn't
     checks.runFileCheckVerificationForCatalog(catalog);
     ASSERT_EQ(bench.alerts.size(), 1);
-    EXPECT_TRUE(bench.alerts[0].information.endsWith("One file has no stored checksum and was not checked."));
+    EXPECT_TRUE(bench.alerts[0].information.endsWith(
+        "One file has no stored checksum and was not checked. "
+        "To store checksums, update the catalog with the file check turned on."));
 }
 
 TEST_F(FileChecks, CanBeStoppedInsideAHugeFile)

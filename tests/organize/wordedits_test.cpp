@@ -131,6 +131,12 @@ TEST_F(WordEdits, AllSpellingsOfAnEntryAreRenamedAndRemoved)
     give("b.jpg", {" Rome  "});
     EXPECT_TRUE(bulkRemoveKeyword("Rome"));
     EXPECT_THAT(disk.at("b.jpg")->iptcKeywords(), ElementsAre("Bar"));
+    EXPECT_EQ(alerts.shown.last().information, "");
+
+    WordList &keywords = WordList::of(Kind::Keywords);
+    ASSERT_EQ(keywords.change([](Words &words) { return words.add({"Animals|Birds"}); }), 0);
+    EXPECT_TRUE(bulkRemoveKeyword("Animals"));
+    EXPECT_EQ(alerts.shown.last().information, "Levels below 'Animals' were not included.");
 }
 
 TEST_F(WordEdits, TagsAreRenamedAndRemovedLikeKeywords)

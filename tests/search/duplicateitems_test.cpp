@@ -3,6 +3,7 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/items/containers.h"
+#include "catalog/items/removeditems.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
@@ -70,8 +71,16 @@ TEST_F(DuplicateItemsTest, AreGroupsThatFollowTheDatabase)
     const ItemRef root = DuplicateItems::singleton().root();
     EXPECT_EQ(root->name(), "Duplicates");
 
+    const quint32 first = itemAt(tape, "a")->itemSubID();
+    const RemovedItems removed(tape->itemID(), {first});
     remove(tape, "a");
     EXPECT_EQ(shown(), "a(a) b(b b) c(c)");
+    RemovedItems::Restored restored;
+    ASSERT_EQ(removed.bringBack(&restored), 0);
+    ASSERT_NE(removed.saveRestored(restored).first()->itemSubID(), first);
+    EXPECT_TRUE(hearsChange());
+    EXPECT_EQ(shown(), "a(a a) b(b b) c(c)");
+    remove(tape, "a");
     remove(tape, "copy"); // there is no notification about the folder's contents
     EXPECT_TRUE(hearsChange());
     EXPECT_EQ(shown(), "a b(b) c(c)");

@@ -111,7 +111,9 @@ Result refusalOfEdits(quint32 catalog)
 {
     if (takesEdits(catalog))
         return refusalOfChanges();
-    return whyLocked(catalog) == Result::NewerVersion ? Result::NewerVersion : Result::Failed;
+    if (whyLocked(catalog) == Result::NewerVersion)
+        return Result::NewerVersion;
+    return dbIsCatalogLockedForUpdate(catalog) ? Result::Busy : Result::Failed;
 }
 
 Result editItemForPeople(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change)

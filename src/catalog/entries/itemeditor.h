@@ -31,8 +31,8 @@ Result editItem(quint32 catalog, quint32 item, const std::function<int(ItemEdito
 // False if the catalog is unknown, locked or being updated. An update would overwrite the edit.
 bool takesEdits(quint32 catalog);
 Result whyLocked(quint32 catalog); // Result::NewerVersion or FileLocked
-// Use these for edits that people make. refusalOfEdits() says why an edit isn't possible: Result::Failed,
-// Result::NewerVersion, or the result of refusalOfChanges().
+// Use these for edits that people make. refusalOfEdits() says why an edit isn't possible: Result::Busy during
+// an update, Result::NewerVersion, Result::Failed, or the result of refusalOfChanges().
 Result refusalOfEdits(quint32 catalog);
 Result editItemForPeople(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
 

@@ -19,7 +19,7 @@ using TreeEdit = std::function<int(Catalog::Edit &, const CatalogSnapshot &befor
 
 int changeTree(quint32 catalog, const TreeEdit &change)
 {
-    return takesEdits(catalog) ? editTree(catalog, change) : Result::Failed;
+    return takesEdits(catalog) ? editTree(catalog, change) : refusalOfEdits(catalog);
 }
 
 bool isFolderOrTop(const CatalogSnapshot &catalog, quint32 folder)

@@ -29,7 +29,6 @@ public:
     // If the preferences say so, lets people change the settings before cataloging starts. Returns false if
     // they cancel.
     virtual bool editSettings(catSettingsBlock &) { return true; }
-    virtual void tellInPassing(const QString &) { } // a message that needs no answer
 
 protected:
     CatalogingQuestions() = default;

@@ -8,7 +8,6 @@
 #include "cataloging/windows/windows.texts.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/folderdialog.h"
-#include "controls/displays/transparentnotification.h"
 #include "controls/settings/settingspane.h"
 #include "core/text/common.texts.h"
 
@@ -32,13 +31,6 @@ DuplicateAnswer QuestionsInWindows::duplicate(const DuplicateQuestion &question)
 bool QuestionsInWindows::editSettings(catSettingsBlock &request)
 {
     return catalogingSettings(request);
-}
-
-void QuestionsInWindows::tellInPassing(const QString &text)
-{
-    constexpr double secondsToRead = 4;
-    if (QWidget *window = QApplication::activeWindow())
-        TavTransparentNotification::showTransparentNotification(text, window, secondsToRead);
 }
 
 namespace {

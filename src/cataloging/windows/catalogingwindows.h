@@ -12,7 +12,6 @@ public:
     QString insertVolume(quint32 catalog) override;
     DuplicateAnswer duplicate(const DuplicateQuestion &question) override;
     bool editSettings(catSettingsBlock &request) override;
-    void tellInPassing(const QString &text) override;
 };
 
 // What people chose in one of the dialogs for new catalogs. `paths` is empty if they canceled. Pass each path

@@ -18,7 +18,12 @@ void LeftOutMedia::tell(TextID aboutOne, TextID aboutSeveral, TextID why) const
     tellAboutFiles(m_names, aboutOne, aboutSeveral, why());
 }
 
+void LeftOutMedia::tell(TextID why) const
+{
+    tell(Text::FileNotChanged, Text::FilesNotChanged, why);
+}
+
 void LeftOutMedia::tell() const
 {
-    tell(Text::FileNotChanged, Text::FilesNotChanged, Text::WhyFilesNotChanged);
+    tell(Text::WhyFilesNotChanged);
 }

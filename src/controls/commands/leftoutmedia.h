@@ -12,6 +12,7 @@ public:
 
     // Call this after the work. `why` holds for all of them; by default, it suits all kinds of metadata.
     void tell(TextID aboutOne, TextID aboutSeveral, TextID why) const;
+    void tell(TextID why) const;
     void tell() const;
 
 private:

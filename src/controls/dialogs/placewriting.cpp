@@ -3,6 +3,8 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
+#include "controls/commands/commands.texts.h"
 #include "controls/commands/itemcommands.h"
 #include "controls/commands/leftoutmedia.h"
 #include "controls/dialogs/dialogs.texts.h"
@@ -21,6 +23,16 @@ bool takesGeotag(const VextalItem &item)
     return holdsXmp(item) && item.canSetGeotag();
 }
 
+TextID whyNoGeotag(const ItemList &items)
+{
+    const auto isMp4 = [](const ItemRef &item) {
+        const QString name = item->fileName().toLower();
+        return name.endsWith(".mp4") || name.endsWith(".m4v");
+    };
+    const bool canBeTurnedOn = Prefs::internalMovieXMP.get() == 0 && std::ranges::any_of(items, isMp4);
+    return canBeTurnedOn ? Text::WhyVideosTakeNoPosition : Text::WhyFilesNotChanged;
+}
+
 bool writePositionInto(const ItemList &items, const ExifPosition &position, AltitudeAndDirection former)
 {
     const ItemList takers = thoseThat(takesGeotag, items);
@@ -28,9 +40,16 @@ bool writePositionInto(const ItemList &items, const ExifPosition &position, Alti
     const auto question = [&] {
         return confirm(Text::WritePositionQuestion(), place, Text::Write, Stakes::Low);
     };
-    if (place.isNull() || takers.isEmpty() || !askAbout(takers, question))
-        return false;
     const LeftOutMedia others(takesGeotag, items);
+    const TextID why = whyNoGeotag(items);
+    if (place.isNull())
+        return false;
+    if (takers.isEmpty()) {
+        others.tell(why);
+        return false;
+    }
+    if (!askAbout(takers, question))
+        return false;
     const bool wereAllChanged =
         changeItems(takers, {Text::WritingPositions, Text::ToWriteGeotag}, [&](const VextalItem &) {
             ItemChange change;
@@ -38,7 +57,7 @@ bool writePositionInto(const ItemList &items, const ExifPosition &position, Alti
             change.removesPosition = former == AltitudeAndDirection::Replaced;
             return change;
         });
-    others.tell();
+    others.tell(why);
     return wereAllChanged;
 }
 

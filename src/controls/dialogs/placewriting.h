@@ -2,6 +2,7 @@
 
 #include "catalog/items/itemref.h"
 #include "catalog/records/geotagtext.h"
+#include "core/text/textid.h"
 
 // Functions for all windows that write places to items. They ask people first and skip items that can't store
 // the value. They return true if all other items now have it.
@@ -13,3 +14,4 @@ bool writePositionInto(const ItemList &items, const ExifPosition &position, Alti
 
 bool holdsXmp(const VextalItem &item);
 bool takesGeotag(const VextalItem &item);
+TextID whyNoGeotag(const ItemList &items); // the reason why some of them don't take one

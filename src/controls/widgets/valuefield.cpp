@@ -19,11 +19,22 @@ static constexpr int platePadding = 6, plateOverhang = 1, plateRadius = 5, space
 static const QString breakingUnderscore = "_\u200B";
 static constexpr QStringView betweenFoldersAndChapters = u"/\t";
 
-// Lets file names break after underscores, and keeps "(12 bytes)" on one line.
-static QString withGoodBreaks(QString text)
+// Keeps the words on one line. If they may not fit there, they can break between words, because otherwise
+// they would break inside of one.
+QString ValueField::keptTogether(QString words) const
 {
-    static const QRegularExpression blankBeforeUnit(R"((?<=\d) (?=\w+\)$))");
-    return text.replace('_', breakingUnderscore).replace(blankBeforeUnit, QString(QChar::Nbsp));
+    constexpr int narrowestLine = 8; // in multiples of the line height
+    const bool fits = fontMetrics().horizontalAdvance(words) <= narrowestLine * fontMetrics().height();
+    return fits ? words.replace(' ', QChar::Nbsp) : words;
+}
+
+// Lets file names break after underscores, and keeps "(12 bytes)" together.
+QString ValueField::withGoodBreaks(QString text) const
+{
+    static const QRegularExpression exactSize(R"(\(\S*\d \w+\)$)");
+    text.replace('_', breakingUnderscore);
+    const QRegularExpressionMatch size = exactSize.match(text);
+    return size.hasMatch() ? text.first(size.capturedStart()) + keptTogether(size.captured()) : text;
 }
 
 ValueField::ValueField(QWidget *parent)
@@ -56,7 +67,8 @@ void ValueField::setValue(const QString &text)
 
 void ValueField::setTokens(QStringList tokens)
 {
-    tokens.replaceInStrings(" ", QString(QChar::Nbsp));
+    for (QString &token : tokens)
+        token = keptTogether(token).replace(tokenSeparator, QString(",") + QChar::Nbsp);
     if (tokens == m_tokens)
         return;
     m_tokens = tokens;

@@ -28,6 +28,8 @@ protected:
     QMimeData *createMimeDataFromSelection() const override;
 
 private:
+    QString keptTogether(QString words) const;
+    QString withGoodBreaks(QString text) const;
     void paintPlates(QPainter &painter, const QTextLine &line) const;
 
     QString m_value;

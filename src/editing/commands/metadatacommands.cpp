@@ -64,6 +64,11 @@ bool isGeotagged(Holder item)
 {
     return item.hasGeotag();
 }
+// Some videos can store a position only while a setting is on. Then the command tells which one.
+bool canHaveGeotag(Holder item)
+{
+    return takesGeotag(item) || (holdsXmp(item) && item.isMovie());
+}
 bool isAnnotated(Holder item)
 {
     return !item.iptcStringForType(IptcText::CustomFields).isEmpty();
@@ -251,7 +256,12 @@ void copyGeotag(Values request)
 
 void removeGeotags(Values request)
 {
-    const ItemList items = thoseThat(isGeotagged, thoseThat(takesGeotag, request.items));
+    const ItemList geotagged = thoseThat(isGeotagged, request.items);
+    const ItemList items = thoseThat(takesGeotag, geotagged);
+    const LeftOutMedia others(takesGeotag, geotagged);
+    const TextID why = whyNoGeotag(geotagged);
+    if (items.isEmpty())
+        return others.tell(why);
     const auto question = [&] { return confirm(Text::RemovePositionsQuestion(), {}, Text::RemovePosition); };
     if (!askAbout(items, question))
         return;
@@ -260,6 +270,7 @@ void removeGeotags(Values request)
         change.removesPosition = true;
         return change;
     });
+    others.tell(why);
 }
 
 void copyLocation(Values request)
@@ -309,15 +320,15 @@ const ItemCommand metadataRows[] = {
     {"writeMetadataBackToFile", Text::MenuWriteMetadataBack, metadataOfFiles, any<holdsXmp>, writeBack,
         takesValues},
 
-    {"copyGPSGeotag", Text::MenuCopyPosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>, copyGeotag,
+    {"copyGPSGeotag", Text::MenuCopyPosition, MenuPlace(Text::PlaceMenu), any<canHaveGeotag>, copyGeotag,
         first<isGeotagged>},
-    {"pasteGPSGeotag", Text::MenuPastePosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>,
+    {"pasteGPSGeotag", Text::MenuPastePosition, MenuPlace(Text::PlaceMenu), any<canHaveGeotag>,
         [](Values r) {
             writePositionInto(
                 r.items, ClipboardValues::geotag().value_or(ExifPosition()), AltitudeAndDirection::Replaced);
         },
         [](Values r) { return ClipboardValues::geotag() && takesValues(r); }},
-    {"deleteGeotag", Text::MenuRemovePosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>, removeGeotags,
+    {"deleteGeotag", Text::MenuRemovePosition, MenuPlace(Text::PlaceMenu), any<canHaveGeotag>, removeGeotags,
         [](Values r) { return any<isGeotagged>(r) && takesValues(r); }},
     {"copyXMPLocation", Text::MenuCopyLocation, MenuPlace(Text::PlaceMenu), any<holdsXmp>, copyLocation,
         first<hasPlace>},

@@ -6,6 +6,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/filenotes.h"
 #include "core/feedback/modalprogress.h"
+#include "core/feedback/passingnotes.h"
 #include "core/files/fileengine.h"
 #include "core/files/targetfolder.h"
 #include "core/text/textformats.h"
@@ -87,6 +88,7 @@ public:
 
     FileWork workFor(const VextalItem &item, const QString &path);
     int folderError() const { return m_folderError; }
+    int exported() const { return m_exported; }
     const QList<FileNote> &damaged() const { return m_damaged; }
 
 private:
@@ -105,6 +107,7 @@ private:
     FreeNames m_names;
     QSemaphore m_decoders; // limits memory use, because each decoder needs room for a whole photo
     std::atomic<int> m_folderError = Result::Ok; // an error that stops the export, such as a full disk
+    std::atomic<int> m_exported = 0;
     QList<FileNote> m_damaged;
 };
 
@@ -170,6 +173,7 @@ PhotoExportRun::Outcome PhotoExportRun::exportPhoto(const QString &path, const Q
     }
     if (error)
         return {error};
+    ++m_exported;
     // The photo is saved even if adding the preset failed.
     return {presetError, isCutOffPhoto(path, [this] { return !isOver(); })};
 }
@@ -191,5 +195,6 @@ bool exportPhotosDoTheExport(const ItemList &items, const PhotoExport &settings)
     if (const int error = run.folderError())
         ioErrorNameRef(Text::ToExportPhotos, error, settings.folder);
     tellAboutFiles(run.damaged(), Text::DamagedPhotoExported, Text::DamagedPhotosExported);
+    tellWhereFilesAre(run.exported(), settings.folder, Text::OnePhotoExported, Text::PhotosExported);
     return isComplete;
 }

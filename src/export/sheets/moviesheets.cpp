@@ -4,6 +4,7 @@
 #include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/mediainfo.h"
+#include "core/feedback/passingnotes.h"
 #include "core/files/fileengine.h"
 #include "core/files/targetfolder.h"
 #include "core/formats/jpegdata.h"
@@ -94,8 +95,15 @@ bool makeMovieSheets(const ItemList &movies, const MovieSheets &settings)
         .operation = Text::ToMakeMovieSheet,
         .stepsOfItem = settings.look.rows * settings.look.columns};
     const TargetFolder target(settings.folder);
-    return runOnItems(movies, job, [&](VextalItem &, const QString &path, Progress &frames) {
+    qsizetype made = 0;
+    const bool isComplete = runOnItems(movies, job, [&](VextalItem &, const QString &path, Progress &frames) {
         const bool isLost = !settings.folder.isNull() && !target.isThere();
-        return isLost ? int(Result::NoSuchVolume) : int(buildVideoContactSheet(path, settings, frames));
+        const Result error =
+            isLost ? Result(Result::NoSuchVolume) : buildVideoContactSheet(path, settings, frames);
+        made += !error;
+        return int(error);
     });
+    if (!settings.folder.isNull())
+        tellWhereFilesAre(made, settings.folder, Text::OneSheetSaved, Text::SheetsSaved);
+    return isComplete;
 }

@@ -2,6 +2,7 @@
 
 #include "controls/dialogs/folderdialog.h"
 #include "controls/dialogs/itemdialog.h"
+#include "core/feedback/passingnotes.h"
 #include "core/feedback/sounds.h"
 #include "core/feedback/webpage.h"
 #include "export/gallery/gallery.texts.h"
@@ -32,8 +33,12 @@ void exportItemListToHTML(const ItemRequest &request)
         return;
     const QString page = exportWebGalleries(containers, *settings, folder);
     ask<Sounds>()->playShortSound();
-    if (dialog.opensInBrowser() && !page.isNull())
+    if (page.isNull())
+        return;
+    if (dialog.opensInBrowser())
         openWebPage(QUrl::fromLocalFile(page).toString(QUrl::FullyEncoded));
+    else
+        tellWhereFilesAre(containers.size(), folder, Text::OneGalleryExported, Text::GalleriesExported);
 }
 
 const ItemCommand galleryRows[] = {

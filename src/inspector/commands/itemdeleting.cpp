@@ -262,6 +262,16 @@ Wording wordingOf(const Plan &plan, bool withOriginals)
     return {Text::DeleteCatalogFolderQuestion, Text::DeleteItemsQuestion, Text::Delete};
 }
 
+// Whether the next update finds the file again. Of many files, the first ones are enough to tell.
+bool comesBack(const Plan &plan)
+{
+    return std::ranges::any_of(plan.entries, [](const auto &entries) {
+        const auto &[catalog, items] = entries;
+        return !items.empty()
+            && feFileExists(dbGetCatalogItemPath(catalog, items.front().item, PathOption::CheckExistence));
+    });
+}
+
 bool peopleAgree(const Plan &plan, bool withOriginals)
 {
     const ItemList catalogs = VextalItem::catalogListFromItemList(plan.libraryItems);
@@ -280,11 +290,14 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
         consequences << (plan.count == 1
                 ? Text::ItIsGoneFromDisk()
                 : CountedText{Text::OneIsGoneFromDisk, Text::SeveralAreGoneFromDisk}(plan.goneFromDisk));
-    if (!plan.entries.empty() && !withOriginals)
+    if (!plan.entries.empty() && !withOriginals) {
         consequences << (plan.isInAlbum
                 ? CountedText{Text::OneLeavesCatalogToo, Text::SeveralLeaveCatalogToo}(quint64(plan.count))
                 : CountedText{Text::OneLeavesCatalogOnly, Text::SeveralLeaveCatalogOnly}(
                     quint64(plan.count)));
+        if (comesBack(plan))
+            consequences << (plan.count == 1 ? Text::UpdateAddsItAgain() : Text::UpdateAddsThemAgain());
+    }
     if (std::ranges::any_of(plan.libraryItems, isGroupOfFileTree))
         consequences << Text::GroupsGoWithContents();
     else if (std::ranges::any_of(plan.libraryItems, isInFileTree))

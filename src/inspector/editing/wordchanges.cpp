@@ -6,6 +6,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/passingnotes.h"
 #include "inspector/editing/editing.texts.h"
 #include "inspector/editing/fieldwriting.h"
 #include "inspector/sections/inspectorrows.h"
@@ -43,18 +44,33 @@ static WordLists::Kind listFor(Tag tag)
     return tag == Tag::People ? WordLists::Kind::People : WordLists::Kind::Keywords;
 }
 
+static void tellUnlisted(Tag tag, const QStringList &words)
+{
+    const QString names = "'" + words.join("', '") + "'";
+    const bool isOne = words.size() == 1, isOfPeople = tag == Tag::People;
+    if (isOfPeople)
+        tellInPassing(isOne ? Text::PersonIsNotInList(names) : Text::PeopleAreNotInList(names));
+    else
+        tellInPassing(isOne ? Text::KeywordIsNotInList(names) : Text::KeywordsAreNotInList(names));
+}
+
 // Keeps words that the items already have, even if the list of allowed words doesn't contain them.
 static QStringList acceptedWords(Tag tag, const QStringList &before, const QStringList &words)
 {
     const QSet<QString> known(before.begin(), before.end());
-    QStringList accepted;
+    QStringList accepted, unlisted;
     for (const QString &word : words) {
         const auto isNew = [&] { return !accepted.contains(word, Qt::CaseInsensitive); };
-        if (known.contains(word) || (isNew() && ask<WordLists>()->allows(listFor(tag), word)))
+        const bool isKnown = known.contains(word);
+        if (!isKnown && !ask<WordLists>()->allows(listFor(tag), word))
+            unlisted << word;
+        else if (isKnown || isNew())
             accepted << word;
         else
             QApplication::beep();
     }
+    if (!unlisted.isEmpty())
+        tellUnlisted(tag, unlisted);
     return accepted;
 }
 

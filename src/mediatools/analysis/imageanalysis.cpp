@@ -100,6 +100,13 @@ void giveWayToSearches(const Progress &progress)
         QThread::msleep(msBetweenLooks);
 }
 
+// During an update, results can't be saved. Once it ends, they would belong to outdated items.
+bool wasUpdatedMeanwhile(const PictureSource &source, bool someAreUnsaved)
+{
+    const CatalogRef now = CatalogList::singleton().find(source.catalog->id());
+    return now && (someAreUnsaved || UpdateMark::of(now->contents()) != source.version);
+}
+
 // Returns false if people canceled.
 bool carryOut(const AnalysisOrder &order)
 {
@@ -124,14 +131,32 @@ bool carryOut(const AnalysisOrder &order)
     const platform::StayAwake awake("Image Analyzer");
     ListedProgress progress({.title = Text::AnalyzingImages(), .total = total, .stopButton = Text::Cancel},
         ListedProgress::Pause::Possible);
+    std::atomic<int> unsaved = 0;
     const auto look = [&](WalkedPicture &picture) {
         giveWayToSearches(progress);
         if (progress.isCancelled())
             return PictureNews();
-        return imageEngineAnalyseOneImage(picture.image(), wantedOf(picture.item(), order))
-            .asNews(false, order.isNewLook);
+        PictureNews news = imageEngineAnalyseOneImage(picture.image(), wantedOf(picture.item(), order))
+                               .asNews(false, order.isNewLook);
+        if (news.store) {
+            ++unsaved;
+            news.store = [&unsaved, store = news.store](ItemEditor &item) {
+                --unsaved;
+                return store(item);
+            };
+        }
+        return news;
     };
-    return walkPictures(sources, {.look = look}, progress) != Result::Cancelled;
+    if (walkPictures(sources, {.look = look}, progress) == Result::Cancelled)
+        return false;
+    const auto isIncomplete = [&](const PictureSource &source) {
+        return wasUpdatedMeanwhile(source, unsaved > 0);
+    };
+    if (std::ranges::any_of(sources, isIncomplete))
+        RunLoop::onMain(
+            [] { displayMessageAndInformation(Text::AnalysisIsIncomplete(), Text::HowToAnalyzeTheRest()); },
+            false);
+    return true;
 }
 
 void ImageAnalysis::run()

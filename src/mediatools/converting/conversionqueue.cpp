@@ -5,7 +5,9 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/filenotes.h"
 #include "core/feedback/listedprogress.h"
+#include "core/feedback/passingnotes.h"
 #include "core/feedback/resulttext.h"
 #include "core/feedback/resulttext.texts.h"
 #include "core/files/acceptedpath.h"
@@ -43,6 +45,7 @@ struct ConversionQueue::Run {
     ListedProgress progress;
     std::deque<Waiting> waiting;
     qsizetype done = 0, total = 0;
+    QMap<QString, qsizetype> converted; // the number of new files; the key is the folder that people chose
 };
 
 namespace {
@@ -327,6 +330,8 @@ void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
 {
     if (run->waiting.empty() || run->progress.isCancelled()) {
         run->progress.remove(); // do this now, because an open alert may keep `run` alive
+        for (const auto &[folder, count] : std::exchange(run->converted, {}).asKeyValueRange())
+            tellWhereFilesAre(count, folder, Text::OneFileConverted, Text::FilesConverted);
         if (m_run == run)
             m_run.reset();
         return;
@@ -350,8 +355,10 @@ void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
         }
         const QString leftOut = run->progress.isCancelled() ? QString() : order.leftOut.join('\n');
         RunLoop::onMain(
-            [this, run, name = file.name, reason, leftOut] {
+            [this, run, name = file.name, folder = file.folder, reason, leftOut] {
                 ++run->done;
+                if (reason.isNull() && !folder.isNull() && !run->progress.isCancelled())
+                    ++run->converted[folder];
                 startNext(run);
                 if (!reason.isNull())
                     m_failures << FileNote{name, reason};

@@ -4,6 +4,7 @@
 #include "catalog/versions/itemfinder.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/feedback/passingnotes.h"
 #include "core/files/copycheck.h"
 #include "core/files/fileengine.h"
 #include "core/files/targetfolder.h"
@@ -198,6 +199,8 @@ void Download::tell()
     } else if (m_failures > 1) {
         m_service.tell(Text::NotDownloadedAndMore(m_failures, m_firstFailure, m_firstReason));
     }
+    tellWhereFilesAre(
+        qsizetype(m_arrived.size()), m_folder.path(), Text::OneFileDownloaded, Text::FilesDownloaded);
 }
 
 class Deletion {

@@ -12,6 +12,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/passingnotes.h"
 #include "core/feedback/resulttext.h"
 #include "core/feedback/resulttext.texts.h"
 #include "core/feedback/sounds.h"
@@ -111,6 +112,8 @@ struct TavFileCopyManager::Run : CopyProgress {
 
     FileFinder finder;
     FilesNotCopied notCopied;
+    QMap<QString, qsizetype>
+        arrived; // the number of copied items, without their sidecars; the key is the folder
     QSet<std::pair<QString, QString>> copied; // pairs of the source file and the destination folder
     // Also pairs: sidecars whose name was taken by a different file, and files that people were asked about.
     QSet<std::pair<QString, QString>> displacedSidecars, askedAbout;
@@ -143,6 +146,7 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
         return noteFailure(source.path(), error);
     copied.insert({source.path(), folder});
     copies.insert(copy.toLower());
+    ++arrived[folder];
     bool hasOwnXmp = false;
     // Backward, because photo.cr2.xmp must come first: photo.xmp may need its name.
     for (const QString &sidecar : sidecarsToCopy(source.path()) | std::views::reverse) {
@@ -457,7 +461,10 @@ void TavFileCopyManager::clearProgress()
     for (const auto &[sidecar, folder] : m_run->displacedSidecars - m_run->askedAbout - m_run->copied)
         m_run->notCopied.add(sidecar, Text::OtherSidecarStays());
     const std::optional<Alert> alert = m_run->notCopied.closingAlert();
+    const QMap<QString, qsizetype> arrived = m_run->arrived;
     m_run.reset();
     if (alert)
         runAlert(*alert);
+    for (const auto &[folder, count] : arrived.asKeyValueRange())
+        tellWhereFilesAre(count, folder, Text::OneItemCopied, Text::ItemsCopied);
 }

@@ -74,7 +74,7 @@ QString noteOnUnchecked(const std::vector<FileCheck> &checks)
     for (const FileCheck &check : checks)
         unchecked += check.unchecked;
     constexpr CountedText note = {Text::OneFileWithoutChecksum, Text::FilesWithoutChecksum};
-    return unchecked > 0 ? "\n\n" + note(unchecked) : QString();
+    return unchecked > 0 ? "\n\n" + note(unchecked) + ' ' + Text::HowToStoreChecksums() : QString();
 }
 
 // Returns one check for each catalog. It may have no files to check.

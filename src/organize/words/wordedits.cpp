@@ -87,7 +87,7 @@ public:
     // Items whose files are offline stay unchanged, and are counted. Returns true if no item needs the change
     // any more.
     bool changeAll();
-    void tellResult() const;
+    void tellResult(const QString &details = {}) const;
 
 private:
     ItemChange changeFor(const VextalItem &item) const;
@@ -137,7 +137,7 @@ bool WordChange::changeAll()
     return m_isDone && m_away == 0 && !m_unread.error;
 }
 
-void WordChange::tellResult() const
+void WordChange::tellResult(const QString &details) const
 {
     if (m_unread.error)
         ioErrorNameRef(m_job.operation, m_unread.error, m_unread.name);
@@ -145,8 +145,9 @@ void WordChange::tellResult() const
         displayMessageAndInformation(
             m_away == 1 ? Text::OneItemIsAway() : Text::ItemsAreAway(m_away), Text::ItemsAwayStayUnchanged());
     else if (m_isDone && !m_unread.error)
-        displayMessage(
-            m_items.size() == 1 ? Text::ChangedOneItem() : Text::ChangedItems(quint64(m_items.size())));
+        displayMessageAndInformation(
+            m_items.size() == 1 ? Text::ChangedOneItem() : Text::ChangedItems(quint64(m_items.size())),
+            details);
 }
 }
 
@@ -175,7 +176,8 @@ bool bulkRemoveWord(Kind kind, const QString &word)
     WordChange change(kind, {Text::RemovingWord, Text::ToRemoveWord, *where}, remove);
     if (change.find()) {
         change.changeAll();
-        change.tellResult();
+        const bool hasLevels = !WordList::of(kind).words().children(word).empty();
+        change.tellResult(hasLevels ? Text::LevelsBelowStay(word) : QString());
     }
     return true;
 }

@@ -1,5 +1,6 @@
 #include "search/duplicates/duplicateitems.h"
 
+#include "catalog/items/remembereditems.h"
 #include "core/base/format.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -107,6 +108,30 @@ VextalItemDuplicate::ListRef DuplicateItems::list()
 {
     dropVanished();
     return m_list;
+}
+
+std::function<void()> DuplicateItems::placesOf(quint32 catalog, const std::vector<quint32> &items)
+{
+    std::vector<DuplicateMember> listed;
+    ItemList found;
+    for (const quint32 item : m_list->entriesAmong(catalog, items)) {
+        listed.push_back({catalog, item});
+        found << VextalItem::itemWithCatItem(catalog, item);
+    }
+    if (listed.empty())
+        return [] {};
+    return [this, list = std::weak_ptr(m_list), listed, remembered = RememberedItems(found)]() mutable {
+        std::map<DuplicateMember, DuplicateMember> back;
+        const ItemList items = remembered.find();
+        for (qsizetype i = 0; i < items.size(); ++i) {
+            if (!items[i])
+                continue;
+            const DuplicateMember now = {items[i]->itemID(), items[i]->itemSubID()};
+            back.emplace(std::exchange(listed[size_t(i)], now), now);
+        }
+        if (list.lock() == m_list && m_list->putBack(back))
+            announceChange();
+    };
 }
 
 void DuplicateItems::duplicateItemsPrepare(const dupSearchParamBlock &what)

@@ -41,13 +41,15 @@ private:
 };
 
 // The results of the last search for duplicates. The list follows the database: deleted items disappear from
-// it. When a catalog is updated, the list is emptied, because item IDs change. Main thread.
+// it until people undo that. When a catalog is updated, the list is emptied, because item IDs change. Main
+// thread.
 class DuplicateItems {
 public:
     static DuplicateItems &singleton(); // call this once at start, before there are windows
 
     ItemRef root() const; // the groups, or the unique items
     VextalItemDuplicate::ListRef list(); // updated to the current state of the catalogs
+    std::function<void()> placesOf(quint32 catalog, const std::vector<quint32> &items); // see Searches
 
     // Call these before and after a search. The second returns false if the catalogs have changed so much
     // that the list stays empty.

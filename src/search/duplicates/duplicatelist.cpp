@@ -50,7 +50,7 @@ size_t DuplicateList::placeOf(const DuplicateMember &member)
     if (m_places.empty()) {
         m_places.resize(members.size());
         std::iota(m_places.begin(), m_places.end(), 0);
-        if (!m_uniqueOnly)
+        if (!std::ranges::is_sorted(m_places, {}, memberAt)) // unique items usually are
             std::ranges::sort(m_places, {}, memberAt);
     }
     const auto found = std::ranges::lower_bound(m_places, member, {}, memberAt);
@@ -68,6 +68,47 @@ DuplicateList::Removed DuplicateList::remove(const DuplicateMember &member)
     const auto next = std::ranges::upper_bound(m_begins, quint32(place));
     const size_t group = size_t(next - m_begins.begin()) - 1;
     return place != begin(group) && !hasTwins(group) ? Removed::LastTwin : Removed::Member;
+}
+
+std::vector<quint32> DuplicateList::entriesAmong(quint32 catalog, const std::vector<quint32> &items)
+{
+    if (!m_groups.catalogs.contains(catalog))
+        return {};
+    QSet<quint32> otherEntries;
+    for (const auto &[member, entry] : m_groups.alsoListed) {
+        if (entry.catalog == catalog)
+            otherEntries.insert(entry.item);
+    }
+    std::vector<quint32> entries;
+    std::ranges::copy_if(items, std::back_inserter(entries), [&](quint32 item) {
+        return placeOf({catalog, item}) < m_gone.size() || otherEntries.contains(item);
+    });
+    return entries;
+}
+
+bool DuplicateList::putBack(const std::map<DuplicateMember, DuplicateMember> &items)
+{
+    std::vector<std::pair<size_t, DuplicateMember>> places;
+    for (const auto &[before, now] : items) {
+        const size_t place = placeOf(before);
+        if (place < m_gone.size() && (m_gone[place] || before != now))
+            places.emplace_back(place, now);
+    }
+    for (const auto &[place, now] : places) {
+        m_groups.members[place] = now;
+        m_gone[place] = false;
+    }
+    m_places.clear(); // because of the new IDs
+    const auto renumber = [&](DuplicateMember &entry) {
+        if (const auto known = items.find(entry); known != items.end())
+            entry = known->second;
+    };
+    for (auto &[member, entry] : m_groups.alsoListed) {
+        renumber(member);
+        renumber(entry);
+    }
+    std::ranges::sort(m_groups.alsoListed);
+    return !places.empty();
 }
 
 bool DuplicateList::dropVanished(const QSet<quint32> &catalogs)

@@ -3,6 +3,7 @@
 #include "search/duplicates/duplicatesearch.h"
 
 #include <QSet>
+#include <map>
 
 // The groups found by the last search, and which of their members still exist. Main thread.
 class DuplicateList {
@@ -22,6 +23,11 @@ public:
 
     enum class Removed { Nothing, Member, LastTwin };
     Removed remove(const DuplicateMember &member);
+    // Those of the items that are members, or other entries of their files.
+    std::vector<quint32> entriesAmong(quint32 catalog, const std::vector<quint32> &items);
+    // Shows restored items again. The keys are the IDs that they had before, the values those that they have
+    // now. Returns whether the list has changed.
+    bool putBack(const std::map<DuplicateMember, DuplicateMember> &items);
     // Removes members whose items no longer exist in these catalogs. Returns whether there were any.
     bool dropVanished(const QSet<quint32> &catalogs);
     bool idsHold() const; // false after a catalog was updated or removed
