@@ -197,8 +197,9 @@ TEST_F(SourceList, RevealsAnItemOrItsNearestListedParent)
     list.setShowFoldersInCatalogs(false);
     list.revealAndSelectItem(itemAt(disk10, "A"));
     EXPECT_EQ(rows(), "Disk2 Disk10* Shelf");
-    list.revealAndSelectItemByName("Tape");
-    list.revealAndSelectItemByName("nothing");
+    EXPECT_FALSE(list.revealAndSelectItemByName("nothing"));
+    EXPECT_EQ(rows(), "Disk2 Disk10 Shelf");
+    EXPECT_TRUE(list.revealAndSelectItemByName("Tape"));
     list.revealAndSelectItem(VextalItem::itemWithFoundSet(0));
     EXPECT_EQ(rows(), "Disk2 Disk10 Shelf .Box ..Tape*");
 }

@@ -170,8 +170,12 @@ QModelIndex SourceModel::findByName(const QString &name, const QModelIndex &cont
             return index(row, 0, container);
     }
     const std::vector<int> opened = openedRows(container);
+    const auto isGroup = [](const VextalItem &item) {
+        const FileTree *tree = FileTree::of(item.itemClass());
+        return item.isCatalogFolder() || (tree && item.itemClass() != tree->kind().fileClass);
+    };
     for (int row = 0; row < children.size(); ++row) {
-        if (!children[row]->isCatalogFolder() && !std::ranges::binary_search(opened, row))
+        if (!isGroup(*children[row]) && !std::ranges::binary_search(opened, row))
             continue;
         if (const QModelIndex found = findByName(name, index(row, 0, container)); found.isValid())
             return found;

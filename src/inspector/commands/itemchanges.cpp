@@ -18,7 +18,7 @@
 static void sayOnceThatFileKeepsName(const VextalItem &item)
 {
     static const Pref wasSaid("SaidThatFilesKeepNames", false);
-    if (wasSaid.get() || !hasOwnFile(item) || item.isOnBackblaze())
+    if (wasSaid.get() || !hasOwnFile(item) || item.isOnBackblaze() || !item.isOnlineNow())
         return;
     wasSaid.set(true);
     displayMessageAndInformation(
