@@ -18,6 +18,7 @@
 #include "core/base/runloop.h"
 #include "core/text/countedtext.h"
 #include "core/text/textformats.h"
+#include "inspector/commands/commands.texts.h"
 #include "inspector/inspector.h"
 #include "search/findengine.h"
 #include "search/findsource.h"
@@ -212,8 +213,12 @@ void VXMainWindowController::appendFoundItems(bool resort)
 {
     if (!showsFoundItems())
         return;
-    rootItem()->appendNewSubNodes();
-    itemView()->appendItems(resort);
+    // Later results follow at the end of the search, all at once. Nobody reads that many meanwhile.
+    constexpr quint64 mostWhileSearching = 100'000;
+    if (resort || dbFoundItemsGetAmount() <= mostWhileSearching) {
+        rootItem()->appendNewSubNodes();
+        itemView()->appendItems(resort);
+    }
     showStatus();
 }
 
@@ -262,11 +267,19 @@ QString VXMainWindowController::itemCountText() const
 {
     if (m_duplicatesSoFar)
         return Text::Searching() + "  " + PMRStringMakeGroupedNumberString(*m_duplicatesSoFar);
-    const QString count = ItemWindowController::itemCountText();
+    QString count = ItemWindowController::itemCountText();
     if (!showsFoundItems())
         return count;
-    const QString state = m_findState == FindState::Searching ? Text::Searching() : unreadCatalogsText();
-    return state.isNull() ? count : state + "  " + count;
+    QStringList notes;
+    if (m_findState == FindState::Searching) {
+        notes << Text::Searching();
+        if (const quint64 found = dbFoundItemsGetAmount(); found > quint64(itemView()->numUnfilteredItems()))
+            count = CountedText{Text::CountOfOneItem, Text::CountOfItems}(qsizetype(found));
+    } else if (const QString unread = unreadCatalogsText(); !unread.isNull())
+        notes << unread;
+    if (dbFoundItemsLacksSome())
+        notes << Text::MoreResults();
+    return (notes << count).join("  ");
 }
 
 static bool asksForTextInFiles(const findQueryRecord &query)

@@ -30,6 +30,11 @@ struct LargeAllocator {
     }
     Value *allocate(size_t count) { return static_cast<Value *>(allocateLarge(count * sizeof(Value))); }
     void deallocate(Value *memory, size_t) { std::free(memory); }
+    template <class Other>
+    void construct(Other *place) // without this, a vector would write zeros first
+    {
+        ::new (place) Other;
+    }
     bool operator==(const LargeAllocator &) const { return true; }
 };
 template <class Value>

@@ -90,9 +90,13 @@ TEST_F(FoundItems, DuplicatesAreSkippedAndTheListIsLimited)
     EXPECT_EQ(fdNewFound(disk->itemID(), 99), Result::NotFound);
 
     FoundList small;
+    EXPECT_TRUE(small.add({1, {}, {{4, 0}}, "a"}, 1));
+    EXPECT_FALSE(small.lacksSome());
+    small.clear();
     EXPECT_FALSE(small.add({1, {}, {{1, 0}, {2, 1}, {3, 2}}, "xyz"}, 2));
+    EXPECT_TRUE(small.lacksSome());
     EXPECT_EQ(small.count(), 2u);
-    EXPECT_EQ(small.partOf(2)->name(2), "y");
+    EXPECT_EQ(small.partOf(3)->name(3), "y");
 }
 
 TEST_F(FoundItems, ASetReadsOnlyNewHitsDuringASearch)

@@ -289,11 +289,5 @@ ItemList DisplayFilter::filteredItems(const ItemList &items) const
         }
         parts[part] = std::move(passed);
     });
-    qsizetype count = 0;
-    for (const ItemList &part : parts)
-        count += part.size();
-    ItemList shown = listWithRoom(count);
-    for (ItemList &part : parts)
-        shown += std::move(part);
-    return shown;
+    return joined(std::move(parts));
 }

@@ -13,6 +13,17 @@ inline ItemList listWithRoom(qsizetype count)
     return items;
 }
 
+inline ItemList joined(std::vector<ItemList> &&parts)
+{
+    qsizetype count = 0;
+    for (const ItemList &part : parts)
+        count += part.size();
+    ItemList items = listWithRoom(count);
+    for (ItemList &part : parts)
+        items += std::move(part);
+    return items;
+}
+
 // For loops that read every item of a long list. After sorting, the items are scattered all over the memory,
 // and waiting for each one takes several times as long as the work itself. This must be inlined, because the
 // compiler removes calls of a function that does nothing else.

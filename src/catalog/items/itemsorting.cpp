@@ -1,6 +1,7 @@
 #include "catalog/items/itemsorting.h"
 
 #include "catalog/items/itemgetters.h"
+#include "catalog/items/itemprefetch.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/snapshot.h"
@@ -87,12 +88,12 @@ private:
 // An item while it is being sorted. The first bytes of its key are stored here for fast access, and they are
 // enough to compare most items.
 struct SortEntry {
-    quint64 start = 0;
-    const char *rest = nullptr;
-    quint32 restSize = 0;
-    quint32 place = 0; // the index before sorting
+    quint64 start;
+    const char *rest;
+    quint32 restSize;
+    quint32 place; // the index before sorting
 
-    SortEntry() = default;
+    SortEntry() = default; // leaves the memory untouched, so that each core gets its own part of it
     SortEntry(const char *key, size_t size, quint32 place)
         : place(place)
     {
@@ -196,7 +197,8 @@ void sortItems(ItemList &items, const SortDescriptors &order)
     if (order.isEmpty() || items.size() < 2)
         return;
     const std::vector<std::vector<quint32>> parts = sortedPlaces(items, order);
-    ItemList sorted(items.size());
+    ItemList sorted = listWithRoom(items.size());
+    sorted.resize(items.size());
     std::vector<ItemRef *> targets = {sorted.data()};
     for (const std::vector<quint32> &part : parts)
         targets.push_back(targets.back() + part.size());

@@ -202,8 +202,7 @@ void VXItemModel::appendNewChildren(bool resort)
     const int known = m_root->sorted.count();
     if (children.size() < known)
         return reload();
-    const ItemList more = children.mid(known);
-    m_root->noteFolders(more);
+    m_root->noteFolders(children);
     if (resort) {
         return rearrange(*m_root, VerticalSortHint, [&](Node &node) {
             if (&node != m_root.get())
@@ -213,6 +212,7 @@ void VXItemModel::appendNewChildren(bool resort)
             show(node, std::move(sorted));
         });
     }
+    const ItemList more = children.mid(known);
     const ItemList shown = m_filter ? m_filter(more) : more;
     m_root->sorted.append(more);
     if (!shown.isEmpty()) {

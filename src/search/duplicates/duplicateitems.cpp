@@ -5,6 +5,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/base/sidebyside.h"
 #include "search/duplicates/duplicates.texts.h"
 
 namespace {
@@ -34,12 +35,13 @@ protected:
     std::optional<ItemList> loadSubNodes() override
     {
         const VextalItemDuplicate::ListRef list = DuplicateItems::singleton().list();
+        const ItemRef root = shared_from_this();
         ItemList heads;
         heads.reserve(qsizetype(list->count()));
+        SideBySide<VextalItemDuplicate> made;
         for (size_t group = 0; group < list->count(); ++group) {
             if (list->hasHead(group))
-                heads << std::make_shared<VextalItemDuplicate>(
-                    list->head(group), shared_from_this(), list, group);
+                heads << made.make(list->head(group), root, list, group);
         }
         return heads;
     }

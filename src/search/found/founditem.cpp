@@ -1,5 +1,7 @@
 #include "search/found/founditem.h"
 
+#include "catalog/items/itemprefetch.h"
+#include "core/base/parallel.h"
 #include "core/base/sidebyside.h"
 #include "search/found/foundlist.h"
 #include "search/found/livehit.h"
@@ -47,13 +49,21 @@ std::optional<float> VextalItemFoundItem::similarity() const
 
 ItemList fdFoundItemsVextalItemList(const ItemRef &parent, quint32 after)
 {
-    const FoundList &list = FoundList::singleton();
-    ItemList items;
-    if (after == 0)
-        items.reserve(qsizetype(list.count()));
-    SideBySide<VextalItemFoundItem> found;
-    list.forEachHit(after, [&](const FoundList::PartRef &part, quint32 hit) {
-        items.append(part->isLive() ? itemOfHit(part, hit, parent) : found.make(part, hit, parent));
+    const std::vector<FoundList::Entry> entries = FoundList::singleton().entries(after);
+    if (entries.empty())
+        return {};
+    const quint32 first = qMax(after + 1, entries.front().part->firstID());
+    std::vector<ItemList> lists(parallelParts(entries.back().part->endID() - first));
+    runInParallel(lists.size(), [&](size_t number) {
+        ItemList items;
+        SideBySide<VextalItemFoundItem> found;
+        const size_t end = entries.size() * (number + 1) / lists.size();
+        for (size_t entry = entries.size() * number / lists.size(); entry < end; ++entry) {
+            entries[entry].forEachHit(after, [&](const FoundList::PartRef &part, quint32 hit) {
+                items.append(part->isLive() ? itemOfHit(part, hit, parent) : found.make(part, hit, parent));
+            });
+        }
+        lists[number] = std::move(items);
     });
-    return items;
+    return joined(std::move(lists));
 }

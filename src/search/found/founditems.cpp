@@ -134,6 +134,11 @@ int fdAddFinderItem(const QString &path)
     return dbFoundItemsAdd(std::move(part));
 }
 
+bool dbFoundItemsLacksSome()
+{
+    return list().lacksSome();
+}
+
 quint64 dbFoundItemsGetAmount()
 {
     return list().count();
@@ -142,7 +147,8 @@ quint64 dbFoundItemsGetAmount()
 std::vector<quint32> dbGetAllFoundItems()
 {
     std::vector<quint32> hits;
-    list().forEachHit(0, [&](const FoundList::PartRef &, quint32 hit) { hits.push_back(hit); });
+    for (const FoundList::Entry &entry : list().entries())
+        entry.forEachHit(0, [&](const FoundList::PartRef &, quint32 hit) { hits.push_back(hit); });
     return hits;
 }
 

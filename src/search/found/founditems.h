@@ -22,6 +22,7 @@ void dbFoundItemsSearchDone();
 
 constexpr quint64 mostFoundItems = 3'000'000;
 int dbFoundItemsAdd(FoundPart &&hits); // adds all of them in one step
+bool dbFoundItemsLacksSome(); // whether more were found than the list can hold
 // Adds one result, unless it is the same as the last one.
 int fdNewFound(quint32 catalog, quint32 item, float similarity = 0);
 int fdAddOneCatalog(quint32 catalog);

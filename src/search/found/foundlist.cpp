@@ -20,6 +20,7 @@ bool FoundList::add(FoundPart &&part, quint64 mostHits)
     const quint64 room = mostHits - m_count;
     const bool hasRoom = part.hits.size() <= room;
     if (!hasRoom) {
+        m_lacksSome = true;
         part.names.truncate(part.hits[room].nameStart);
         part.hits.resize(room);
     }
@@ -29,6 +30,12 @@ bool FoundList::add(FoundPart &&part, quint64 mostHits)
         m_nextID = m_entries.back().part->endID();
     }
     return hasRoom;
+}
+
+bool FoundList::lacksSome() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_lacksSome;
 }
 
 bool FoundList::remove(quint32 hit)
@@ -49,6 +56,7 @@ void FoundList::clear()
     const std::lock_guard lock(m_mutex);
     m_entries.clear();
     m_count = 0;
+    m_lacksSome = false;
 }
 
 size_t FoundList::placeOf(quint32 hit) const

@@ -14,6 +14,7 @@ public:
 
     quint64 count() const;
     bool add(FoundPart &&part, quint64 mostHits); // false: there wasn't enough room for all
+    bool lacksSome() const; // true after add() has returned false
     bool remove(quint32 hit); // false: there is no such result
     void clear(); // IDs are not reused
 
@@ -29,19 +30,16 @@ public:
         std::vector<bool> removed; // empty if none was removed
 
         bool has(quint32 hit) const { return removed.empty() || !removed[hit - part->firstID()]; }
-    };
-    std::vector<Entry> entries(quint32 after = 0) const;
-
-    template <typename Visitor>
-    void forEachHit(quint32 after, const Visitor &visitor) const // gets a PartRef and an ID; no lock
-    {
-        for (const Entry &entry : entries(after)) {
-            for (quint32 hit = qMax(after + 1, entry.part->firstID()); hit < entry.part->endID(); ++hit) {
-                if (entry.has(hit))
-                    visitor(entry.part, hit);
+        template <typename Visitor>
+        void forEachHit(quint32 after, const Visitor &visitor) const // gets a PartRef and an ID
+        {
+            for (quint32 hit = qMax(after + 1, part->firstID()); hit < part->endID(); ++hit) {
+                if (has(hit))
+                    visitor(part, hit);
             }
         }
-    }
+    };
+    std::vector<Entry> entries(quint32 after = 0) const;
 
 private:
     size_t placeOf(quint32 hit) const; // the first entry that ends after this result
@@ -50,5 +48,6 @@ private:
     mutable std::mutex m_mutex;
     std::vector<Entry> m_entries;
     quint64 m_count = 0;
+    bool m_lacksSome = false;
     quint32 m_nextID = 1;
 };
