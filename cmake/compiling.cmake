@@ -22,6 +22,12 @@ target_compile_options(tavrolind_options INTERFACE -Wall -Wextra -Wno-missing-fi
 if(TAVROLIND_SANITIZE)
   target_compile_options(tavrolind_options INTERFACE -fsanitize=${TAVROLIND_SANITIZE} -fno-omit-frame-pointer)
   target_link_options(tavrolind_options INTERFACE -fsanitize=${TAVROLIND_SANITIZE})
+  # After undefined behavior, the program ends with an illegal instruction, and the address sanitizer reports its file
+  # and line. If each of the million checks had a message, programs would be three times as large, and tests would take
+  # twice as long. GCC 12 needs messages for one check, that of casts to a derived class, and leaves it out.
+  if(TAVROLIND_SANITIZE MATCHES "undefined")
+    target_compile_options(tavrolind_options INTERFACE -fsanitize-undefined-trap-on-error)
+  endif()
   # The checks fill a program with pointers. At a fixed address, they needn't be adjusted at each start, which
   # takes seconds.
   target_link_options(tavrolind_options INTERFACE $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)

@@ -2,7 +2,9 @@
 
 #include <atomic>
 #include <gtest/gtest.h>
+#include <mutex>
 #include <random>
+#include <set>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -72,4 +74,36 @@ TEST(ReaderWorkers, StopWhenPeopleCancel)
         workers.add(fileWithID(id), ReaderSettings());
     EXPECT_FALSE(workers.finish());
     EXPECT_LT(committed, 20);
+}
+
+// Each worker starts a helper, which takes longer than reading a small file.
+TEST(ReaderWorkers, StartOnlyForEnoughWork)
+{
+    constexpr quint64 small = 1000, large = 20 << 20;
+    struct {
+        quint64 size;
+        std::chrono::milliseconds duration; // of reading one of the three files
+        bool areSeveral;
+    } const cases[] = {{small, 1ms, false}, {large, 100ms, true}, {small, 1500ms, true}};
+    for (const auto &[size, duration, areSeveral] : cases) {
+        SCOPED_TRACE(std::to_string(size) + " bytes, " + std::to_string(duration.count()) + " ms");
+        Scan scan;
+        std::mutex mutex;
+        std::set<std::thread::id> threads;
+        ReaderWorkers workers(
+            scan, [](const MediaFile &, const ReaderResult &) {},
+            [&, duration = duration](FileReading &) {
+                std::this_thread::sleep_for(duration);
+                const std::lock_guard lock(mutex);
+                threads.insert(std::this_thread::get_id());
+                return ReaderAnswer::Taken;
+            });
+        for (quint32 id = 1; id <= 3; ++id) {
+            MediaFile file = fileWithID(id);
+            file.record.setSize(size);
+            workers.add(file, ReaderSettings());
+        }
+        EXPECT_TRUE(workers.finish());
+        EXPECT_EQ(threads.size() > 1, areSeveral);
+    }
 }

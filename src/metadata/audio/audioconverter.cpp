@@ -6,20 +6,15 @@
 #include <QBuffer>
 #include <algorithm>
 
-extern "C" {
-#include <libavutil/opt.h>
-#include <libswresample/swresample.h>
-}
-
 namespace {
 constexpr int previewSampleRate = 12'000, previewBitRate = 16'000;
 
 AvFrame previewFrame()
 {
-    AvFrame frame(av_frame_alloc());
+    AvFrame frame(ffmpeg().av_frame_alloc());
     frame->format = AV_SAMPLE_FMT_FLTP;
     frame->sample_rate = previewSampleRate;
-    av_channel_layout_default(&frame->ch_layout, 1);
+    ffmpeg().av_channel_layout_default(&frame->ch_layout, 1);
     return frame;
 }
 
@@ -27,7 +22,7 @@ AvFrame previewFrame()
 class PreviewResampler {
 public:
     // Without this option, mixed channels could be louder than the maximum.
-    PreviewResampler() { av_opt_set_double(m_context.get(), "rematrix_maxval", 1, 0); }
+    PreviewResampler() { ffmpeg().av_opt_set_double(m_context.get(), "rematrix_maxval", 1, 0); }
 
     bool hasFailed() const { return m_error < 0; }
 
@@ -37,13 +32,13 @@ public:
         const auto hasNoLayout = [&] { return sound && sound->ch_layout.order == AV_CHANNEL_ORDER_UNSPEC; };
         constexpr int mostUsualSpeakers = 8; // more channels without a layout are a field recorder's tracks
         if (hasNoLayout() && sound->ch_layout.nb_channels <= mostUsualSpeakers)
-            av_channel_layout_default(&sound->ch_layout, sound->ch_layout.nb_channels);
-        if (hasNoLayout() && !swr_is_initialized(m_context.get()))
+            ffmpeg().av_channel_layout_default(&sound->ch_layout, sound->ch_layout.nb_channels);
+        if (hasNoLayout() && !ffmpeg().swr_is_initialized(m_context.get()))
             mixEqually(*sound, *frame);
-        m_error = swr_convert_frame(m_context.get(), frame.get(), sound);
+        m_error = ffmpeg().swr_convert_frame(m_context.get(), frame.get(), sound);
         if (m_error == AVERROR_INPUT_CHANGED) {
-            swr_close(m_context.get());
-            m_error = swr_convert_frame(m_context.get(), frame.get(), sound);
+            ffmpeg().swr_close(m_context.get());
+            m_error = ffmpeg().swr_convert_frame(m_context.get(), frame.get(), sound);
         }
         const auto *samples = reinterpret_cast<const float *>(frame->data[0]);
         return hasFailed() || !samples ? QList<float>() : QList<float>(samples, samples + frame->nb_samples);
@@ -55,11 +50,12 @@ private:
     {
         constexpr int mostChannels = 64; // limit of the resampler
         const int channels = sound.ch_layout.nb_channels;
-        if (channels <= mostChannels && swr_config_frame(m_context.get(), &preview, &sound) == 0)
-            swr_set_matrix(m_context.get(), QList<double>(channels, 1.0 / channels).constData(), channels);
+        if (channels <= mostChannels && ffmpeg().swr_config_frame(m_context.get(), &preview, &sound) == 0)
+            ffmpeg().swr_set_matrix(
+                m_context.get(), QList<double>(channels, 1.0 / channels).constData(), channels);
     }
 
-    const std::unique_ptr<SwrContext, AvRelease<swr_free>> m_context{swr_alloc()};
+    const std::unique_ptr<SwrContext, AvRelease<&FfmpegCalls::swr_free>> m_context{ffmpeg().swr_alloc()};
     int m_error = 0;
 };
 
@@ -70,16 +66,16 @@ public:
     {
         constexpr int bufferSize = 16 << 10;
         m_file.open(QIODevice::WriteOnly);
-        m_io = avio_alloc_context(
-            static_cast<uint8_t *>(av_malloc(bufferSize)), bufferSize, 1, &m_file, nullptr, write, seek);
+        m_io = ffmpeg().avio_alloc_context(static_cast<uint8_t *>(ffmpeg().av_malloc(bufferSize)), bufferSize,
+            1, &m_file, nullptr, write, seek);
         m_error = start();
     }
     PreviewWriter(const PreviewWriter &) = delete;
     ~PreviewWriter()
     {
-        avformat_free_context(m_format);
-        av_freep(&m_io->buffer);
-        avio_context_free(&m_io);
+        ffmpeg().avformat_free_context(m_format);
+        ffmpeg().av_freep(&m_io->buffer);
+        ffmpeg().avio_context_free(&m_io);
     }
 
     qint64 samples() const { return m_encoded + m_waiting.size(); }
@@ -99,12 +95,12 @@ public:
         if (!hasFailed())
             m_error = encode(nullptr);
         if (!hasFailed())
-            m_error = av_write_trailer(m_format);
+            m_error = ffmpeg().av_write_trailer(m_format);
         if (!hasFailed())
             return m_file.data();
         char reason[AV_ERROR_MAX_STRING_SIZE] = {};
-        TavLog(
-            "AVWriter failure: " + QString::fromUtf8(av_make_error_string(reason, sizeof reason, m_error)));
+        ffmpeg().av_strerror(m_error, reason, sizeof reason);
+        TavLog("AVWriter failure: " + QString::fromUtf8(reason));
         return {};
     }
 
@@ -120,24 +116,24 @@ private:
 
     int start()
     {
-        const AVCodec *codec = avcodec_find_encoder(AV_CODEC_ID_AAC);
-        if (!codec || avformat_alloc_output_context2(&m_format, nullptr, "mov", nullptr) < 0)
+        const AVCodec *codec = ffmpeg().avcodec_find_encoder(AV_CODEC_ID_AAC);
+        if (!codec || ffmpeg().avformat_alloc_output_context2(&m_format, nullptr, "mov", nullptr) < 0)
             return AVERROR_ENCODER_NOT_FOUND;
-        m_encoder.reset(avcodec_alloc_context3(codec));
+        m_encoder.reset(ffmpeg().avcodec_alloc_context3(codec));
         m_encoder->sample_fmt = AV_SAMPLE_FMT_FLTP;
         m_encoder->sample_rate = previewSampleRate;
-        av_channel_layout_default(&m_encoder->ch_layout, 1);
+        ffmpeg().av_channel_layout_default(&m_encoder->ch_layout, 1);
         m_encoder->bit_rate = previewBitRate;
         m_encoder->time_base = {1, previewSampleRate};
         m_encoder->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
-        if (const int error = avcodec_open2(m_encoder.get(), codec, nullptr); error < 0)
+        if (const int error = ffmpeg().avcodec_open2(m_encoder.get(), codec, nullptr); error < 0)
             return error;
         // Like the encoder, the file measures time in samples.
-        AVStream *track = avformat_new_stream(m_format, nullptr);
+        AVStream *track = ffmpeg().avformat_new_stream(m_format, nullptr);
         track->time_base = m_encoder->time_base;
         m_format->pb = m_io;
-        const int error = avcodec_parameters_from_context(track->codecpar, m_encoder.get());
-        return error < 0 ? error : avformat_write_header(m_format, nullptr);
+        const int error = ffmpeg().avcodec_parameters_from_context(track->codecpar, m_encoder.get());
+        return error < 0 ? error : ffmpeg().avformat_write_header(m_format, nullptr);
     }
 
     int encodeWaiting(int count)
@@ -145,7 +141,7 @@ private:
         const AvFrame frame = previewFrame();
         frame->nb_samples = count;
         frame->pts = m_encoded;
-        if (const int error = av_frame_get_buffer(frame.get(), 0); error < 0)
+        if (const int error = ffmpeg().av_frame_get_buffer(frame.get(), 0); error < 0)
             return error;
         std::copy_n(m_waiting.begin(), count, reinterpret_cast<float *>(frame->data[0]));
         m_waiting.remove(0, count);
@@ -155,10 +151,10 @@ private:
 
     int encode(const AVFrame *frame) // null at the end
     {
-        const AvPacket packet(av_packet_alloc());
-        int error = avcodec_send_frame(m_encoder.get(), frame);
-        while (error >= 0 && avcodec_receive_packet(m_encoder.get(), packet.get()) == 0)
-            error = av_write_frame(m_format, packet.get());
+        const AvPacket packet(ffmpeg().av_packet_alloc());
+        int error = ffmpeg().avcodec_send_frame(m_encoder.get(), frame);
+        while (error >= 0 && ffmpeg().avcodec_receive_packet(m_encoder.get(), packet.get()) == 0)
+            error = ffmpeg().av_write_frame(m_format, packet.get());
         return error;
     }
 

@@ -23,9 +23,10 @@ struct SoundContainer {
     // completely wrong. So count all packets.
     quint32 countSeconds()
     {
-        const AvPacket packet(av_packet_alloc());
+        const AvPacket packet(ffmpeg().av_packet_alloc());
         double ticks = 0;
-        for (; av_read_frame(&file->format(), packet.get()) == 0; av_packet_unref(packet.get()))
+        for (; ffmpeg().av_read_frame(&file->format(), packet.get()) == 0;
+             ffmpeg().av_packet_unref(packet.get()))
             ticks += packet->stream_index == track->index ? double(packet->duration) : 0;
         return wholeNumber(ticks * track->time_base.num / track->time_base.den);
     }
@@ -64,7 +65,7 @@ Song taggedSong(const SoundContainer &container, quint16 type)
     tags.year = tagNumber(container.firstValue({"WM/Year", "date"}));
     tags.cover = container.file->cover();
     if (type == MediaType::Wma && tags.comment.isEmpty()) {
-        if (const AVCodecDescriptor *codec = avcodec_descriptor_get(sound.codec_id))
+        if (const AVCodecDescriptor *codec = ffmpeg().avcodec_descriptor_get(sound.codec_id))
             tags.comment = QString::fromUtf8(codec->long_name);
     }
     if (tags.hasTexts()) {

@@ -1,17 +1,14 @@
 #include "metadata/containers/ffmpeg.h"
 
-#include <algorithm>
+#include "platform/modules.h"
 
-extern "C" {
-#include <libavutil/pixdesc.h>
-#include <libswscale/swscale.h>
-}
+#include <algorithm>
 
 namespace {
 constexpr int largestFrameSide = 65535;
 
 struct ReleaseScaler {
-    void operator()(SwsContext *scaler) const { sws_freeContext(scaler); }
+    void operator()(SwsContext *scaler) const { ffmpeg().sws_freeContext(scaler); }
 };
 
 // By default, the scaler treats every frame as BT.601 with limited range.
@@ -19,15 +16,23 @@ void tellColors(SwsContext &scaler, const AVFrame &frame)
 {
     int *source = nullptr, *target = nullptr;
     int sourceIsFull = 0, targetIsFull = 0, brightness = 0, contrast = 0, saturation = 0;
-    if (sws_getColorspaceDetails(
+    if (ffmpeg().sws_getColorspaceDetails(
             &scaler, &source, &sourceIsFull, &target, &targetIsFull, &brightness, &contrast, &saturation)
         < 0)
         return;
     if (frame.color_range != AVCOL_RANGE_UNSPECIFIED)
         sourceIsFull = frame.color_range == AVCOL_RANGE_JPEG;
-    sws_setColorspaceDetails(&scaler, sws_getCoefficients(frame.colorspace), sourceIsFull, target,
-        targetIsFull, brightness, contrast, saturation);
+    ffmpeg().sws_setColorspaceDetails(&scaler, ffmpeg().sws_getCoefficients(frame.colorspace), sourceIsFull,
+        target, targetIsFull, brightness, contrast, saturation);
 }
+}
+
+const FfmpegCalls &ffmpeg()
+{
+    static const auto *calls = platform::callsOfModule<const FfmpegCalls>("tavrolind-ffmpeg");
+    if (!calls)
+        qFatal("tavrolind-ffmpeg.so is missing");
+    return *calls;
 }
 
 QByteArrayView sideDataOf(const AVStream &track, AVPacketSideDataType kind)
@@ -35,11 +40,11 @@ QByteArrayView sideDataOf(const AVStream &track, AVPacketSideDataType kind)
 #if LIBAVCODEC_VERSION_INT >= AV_VERSION_INT(60, 31, 100)
     const AVCodecParameters &codec = *track.codecpar;
     const AVPacketSideData *data =
-        av_packet_side_data_get(codec.coded_side_data, codec.nb_coded_side_data, kind);
+        ffmpeg().av_packet_side_data_get(codec.coded_side_data, codec.nb_coded_side_data, kind);
     return data ? QByteArrayView(data->data, qsizetype(data->size)) : QByteArrayView();
 #else
     size_t size = 0;
-    const uint8_t *data = av_stream_get_side_data(&track, kind, &size);
+    const uint8_t *data = ffmpeg().av_stream_get_side_data(&track, kind, &size);
     return data ? QByteArrayView(data, qsizetype(size)) : QByteArrayView();
 #endif
 }
@@ -47,35 +52,35 @@ QByteArrayView sideDataOf(const AVStream &track, AVPacketSideDataType kind)
 AvFrame decodedPicture(AVCodecID format, QByteArrayView head, QIODevice &rest)
 {
     const qint64 size = head.size() + rest.bytesAvailable();
-    av_log_set_level(AV_LOG_QUIET);
-    const AVCodec *decoder = avcodec_find_decoder(format);
-    const AvCodec codec(decoder ? avcodec_alloc_context3(decoder) : nullptr);
-    const AvPacket packet(av_packet_alloc());
-    if (!codec || !packet || size > mostPacketBytes || av_new_packet(packet.get(), int(size)) != 0)
+    ffmpeg().av_log_set_level(AV_LOG_QUIET);
+    const AVCodec *decoder = ffmpeg().avcodec_find_decoder(format);
+    const AvCodec codec(decoder ? ffmpeg().avcodec_alloc_context3(decoder) : nullptr);
+    const AvPacket packet(ffmpeg().av_packet_alloc());
+    if (!codec || !packet || size > mostPacketBytes || ffmpeg().av_new_packet(packet.get(), int(size)) != 0)
         return nullptr;
     std::ranges::copy(head, packet->data);
     auto *content = reinterpret_cast<char *>(packet->data) + head.size();
-    av_shrink_packet(
+    ffmpeg().av_shrink_packet(
         packet.get(), int(head.size() + std::max<qint64>(0, rest.read(content, size - head.size()))));
     codec->max_pixels = mostFramePixels;
     codec->thread_count = 1; // other files are being read at the same time
     // Otherwise, documents larger than 30,000 pixels fail.
     codec->strict_std_compliance = FF_COMPLIANCE_EXPERIMENTAL;
-    AvFrame frame(av_frame_alloc());
-    const bool isDecoded = avcodec_open2(codec.get(), decoder, nullptr) == 0
-        && avcodec_send_packet(codec.get(), packet.get()) == 0
-        && avcodec_receive_frame(codec.get(), frame.get()) == 0;
+    AvFrame frame(ffmpeg().av_frame_alloc());
+    const bool isDecoded = ffmpeg().avcodec_open2(codec.get(), decoder, nullptr) == 0
+        && ffmpeg().avcodec_send_packet(codec.get(), packet.get()) == 0
+        && ffmpeg().avcodec_receive_frame(codec.get(), frame.get()) == 0;
     return isDecoded ? std::move(frame) : nullptr;
 }
 
 QImage imageOfFrame(const AVFrame &frame, QSize size)
 {
     const auto format = AVPixelFormat(frame.format);
-    const AVPixFmtDescriptor *layout = av_pix_fmt_desc_get(format);
+    const AVPixFmtDescriptor *layout = ffmpeg().av_pix_fmt_desc_get(format);
     if (!layout || size.isEmpty() || std::max(frame.width, frame.height) > largestFrameSide)
         return {};
-    const std::unique_ptr<SwsContext, ReleaseScaler> scaler(sws_getContext(frame.width, frame.height, format,
-        size.width(), size.height(), AV_PIX_FMT_BGRA, SWS_AREA, nullptr, nullptr, nullptr));
+    const std::unique_ptr<SwsContext, ReleaseScaler> scaler(ffmpeg().sws_getContext(frame.width, frame.height,
+        format, size.width(), size.height(), AV_PIX_FMT_BGRA, SWS_AREA, nullptr, nullptr, nullptr));
     // The scaler writes whole vectors, even past the end of a line.
     constexpr int vectorPixels = 32;
     QImage room(size + QSize(vectorPixels - size.width() % vectorPixels, 1),
@@ -85,7 +90,7 @@ QImage imageOfFrame(const AVFrame &frame, QSize size)
     tellColors(*scaler, frame);
     uint8_t *const lines[AV_NUM_DATA_POINTERS] = {room.bits()};
     const int strides[AV_NUM_DATA_POINTERS] = {int(room.bytesPerLine())};
-    if (sws_scale(scaler.get(), frame.data, frame.linesize, 0, frame.height, lines, strides) <= 0)
+    if (ffmpeg().sws_scale(scaler.get(), frame.data, frame.linesize, 0, frame.height, lines, strides) <= 0)
         return {};
     return room.copy({{}, size});
 }

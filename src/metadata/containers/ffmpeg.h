@@ -1,14 +1,13 @@
 #pragma once
 
+#include "platform/ffmpeg/ffmpegcalls.h"
+
 #include <QIODevice>
 #include <QImage>
 #include <limits>
 #include <memory>
 
-extern "C" {
-#include <libavcodec/avcodec.h>
-#include <libavformat/avformat.h>
-}
+const FfmpegCalls &ffmpeg();
 
 // Smart pointers for objects of the FFmpeg libraries.
 template <auto release>
@@ -16,12 +15,12 @@ struct AvRelease {
     template <typename T>
     void operator()(T *object) const
     {
-        release(&object);
+        (ffmpeg().*release)(&object);
     }
 };
-using AvCodec = std::unique_ptr<AVCodecContext, AvRelease<avcodec_free_context>>;
-using AvFrame = std::unique_ptr<AVFrame, AvRelease<av_frame_free>>;
-using AvPacket = std::unique_ptr<AVPacket, AvRelease<av_packet_free>>;
+using AvCodec = std::unique_ptr<AVCodecContext, AvRelease<&FfmpegCalls::avcodec_free_context>>;
+using AvFrame = std::unique_ptr<AVFrame, AvRelease<&FfmpegCalls::av_frame_free>>;
+using AvPacket = std::unique_ptr<AVPacket, AvRelease<&FfmpegCalls::av_packet_free>>;
 
 inline constexpr int64_t mostFramePixels = 512 << 20;
 inline constexpr int64_t mostPacketBytes = std::numeric_limits<int>::max() - AV_INPUT_BUFFER_PADDING_SIZE;

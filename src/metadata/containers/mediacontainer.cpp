@@ -69,26 +69,26 @@ bool isCoverTrack(const AVStream *track)
 
 QString dictionaryText(const AVDictionary *keys, const char *key)
 {
-    const AVDictionaryEntry *entry = av_dict_get(keys, key, nullptr, 0);
+    const AVDictionaryEntry *entry = ffmpeg().av_dict_get(keys, key, nullptr, 0);
     return entry ? QString::fromUtf8(entry->value) : QString();
 }
 
 MediaContainer::MediaContainer(std::unique_ptr<QIODevice> file)
     : m_input(new Input{std::move(file)})
 {
-    m_io = avio_alloc_context(static_cast<uint8_t *>(av_malloc(bufferSize)), bufferSize, 0, m_input.get(),
-        Input::read, nullptr, Input::seek);
-    m_format = avformat_alloc_context();
+    m_io = ffmpeg().avio_alloc_context(static_cast<uint8_t *>(ffmpeg().av_malloc(bufferSize)), bufferSize, 0,
+        m_input.get(), Input::read, nullptr, Input::seek);
+    m_format = ffmpeg().avformat_alloc_context();
     m_format->pb = m_io;
     m_format->io_open = refuseOpening;
-    m_format->protocol_whitelist = av_strdup("none");
+    m_format->protocol_whitelist = ffmpeg().av_strdup("none");
 }
 
 MediaContainer::~MediaContainer()
 {
-    avformat_close_input(&m_format);
-    av_freep(&m_io->buffer);
-    avio_context_free(&m_io);
+    ffmpeg().avformat_close_input(&m_format);
+    ffmpeg().av_freep(&m_io->buffer);
+    ffmpeg().avio_context_free(&m_io);
 }
 
 std::unique_ptr<MediaContainer> MediaContainer::open(const QString &path, const char *formats)
@@ -104,12 +104,12 @@ std::unique_ptr<MediaContainer> MediaContainer::open(
 {
     if (!file)
         return nullptr;
-    av_log_set_level(AV_LOG_QUIET);
+    ffmpeg().av_log_set_level(AV_LOG_QUIET);
     std::unique_ptr<MediaContainer> container(new MediaContainer(std::move(file)));
-    container->m_format->format_whitelist = av_strdup(formats);
+    container->m_format->format_whitelist = ffmpeg().av_strdup(formats);
     // The suffix helps with formats that have no signature.
     const QByteArray hint = "file." + QFileInfo(name).suffix().toUtf8();
-    if (avformat_open_input(&container->m_format, hint, nullptr, nullptr) != 0)
+    if (ffmpeg().avformat_open_input(&container->m_format, hint, nullptr, nullptr) != 0)
         return nullptr;
     container->m_input->isPicture = QByteArrayView(container->m_format->iformat->name).endsWith("_pipe");
     const bool tracksComeLater = container->m_format->ctx_flags & AVFMTCTX_NOHEADER;
@@ -146,7 +146,7 @@ void MediaContainer::examineTracks()
 // This decodes the first frames, which takes longer than making the still frame of a video.
 void MediaContainer::examineCodecs()
 {
-    avformat_find_stream_info(m_format, nullptr);
+    ffmpeg().avformat_find_stream_info(m_format, nullptr);
 }
 
 AVStream *MediaContainer::firstTrack(AVMediaType type) const

@@ -9,17 +9,18 @@ constexpr int mostFruitlessPackets = 2000;
 
 AvCodec openDecoderFor(const AVStream &track)
 {
-    const AVCodec *codec = avcodec_find_decoder(track.codecpar->codec_id);
-    AvCodec context(codec ? avcodec_alloc_context3(codec) : nullptr);
-    if (!context || avcodec_parameters_to_context(context.get(), track.codecpar) < 0)
+    const AVCodec *codec = ffmpeg().avcodec_find_decoder(track.codecpar->codec_id);
+    AvCodec context(codec ? ffmpeg().avcodec_alloc_context3(codec) : nullptr);
+    if (!context || ffmpeg().avcodec_parameters_to_context(context.get(), track.codecpar) < 0)
         return nullptr;
     context->pkt_timebase = track.time_base;
     context->max_pixels = mostFramePixels;
     context->thread_count = 1; // other files are being read at the same time
     AVDictionary *options = nullptr;
-    av_dict_set(&options, "apply_trc", "iec61966_2_1", 0); // OpenEXR stores linear light, not screen values
-    const int error = avcodec_open2(context.get(), codec, &options);
-    av_dict_free(&options);
+    ffmpeg().av_dict_set(
+        &options, "apply_trc", "iec61966_2_1", 0); // OpenEXR stores linear light, not screen values
+    const int error = ffmpeg().avcodec_open2(context.get(), codec, &options);
+    ffmpeg().av_dict_free(&options);
     return error == 0 ? std::move(context) : nullptr;
 }
 }
@@ -28,7 +29,7 @@ TrackDecoder::TrackDecoder(MediaContainer &container, AVStream &track)
     : m_format(container.format())
     , m_track(track)
     , m_codec(openDecoderFor(track))
-    , m_packet(av_packet_alloc())
+    , m_packet(ffmpeg().av_packet_alloc())
 {
     for (AVStream *other : container.tracks())
         other->discard = other == &track ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
@@ -44,8 +45,8 @@ bool TrackDecoder::readPacket()
     if (std::exchange(m_holdsPacket, false))
         return true;
     do {
-        av_packet_unref(m_packet.get());
-        if (av_read_frame(&m_format, m_packet.get()) < 0)
+        ffmpeg().av_packet_unref(m_packet.get());
+        if (ffmpeg().av_read_frame(&m_format, m_packet.get()) < 0)
             return false;
     } while (m_packet->stream_index != m_track.index);
     return true;
@@ -57,13 +58,13 @@ void TrackDecoder::sendPacket()
     const double length = double(m_packet->duration) * av_q2d(m_track.time_base);
     const bool isUnwanted = m_hurriesUpTo > 0 && time && *time + length < m_hurriesUpTo;
     m_codec->skip_frame = isUnwanted ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
-    avcodec_send_packet(m_codec.get(), m_packet.get());
+    ffmpeg().avcodec_send_packet(m_codec.get(), m_packet.get());
 }
 
 AvFrame TrackDecoder::decodedFrame()
 {
-    AvFrame frame(av_frame_alloc());
-    return avcodec_receive_frame(m_codec.get(), frame.get()) == 0 ? std::move(frame) : nullptr;
+    AvFrame frame(ffmpeg().av_frame_alloc());
+    return ffmpeg().avcodec_receive_frame(m_codec.get(), frame.get()) == 0 ? std::move(frame) : nullptr;
 }
 
 AvFrame TrackDecoder::next()
@@ -72,7 +73,7 @@ AvFrame TrackDecoder::next()
         if (AvFrame frame = decodedFrame())
             return frame;
         if (!readPacket()) {
-            avcodec_send_packet(m_codec.get(), nullptr);
+            ffmpeg().avcodec_send_packet(m_codec.get(), nullptr);
             return decodedFrame();
         }
         sendPacket();
@@ -87,7 +88,7 @@ AvFrame TrackDecoder::keyFrame()
     sendPacket();
     if (AvFrame frame = decodedFrame())
         return frame;
-    avcodec_send_packet(m_codec.get(), nullptr);
+    ffmpeg().avcodec_send_packet(m_codec.get(), nullptr);
     return decodedFrame();
 }
 
@@ -97,12 +98,12 @@ bool TrackDecoder::seek(double seconds)
     const double ticks = (m_start + seconds) / av_q2d(m_track.time_base);
     if (!m_codec || !(std::abs(ticks) < farthest))
         return false;
-    if (av_seek_frame(
+    if (ffmpeg().av_seek_frame(
             &m_format, m_track.index, int64_t(std::floor(ticks + roundingError)), AVSEEK_FLAG_BACKWARD)
         < 0)
         return false;
     m_holdsPacket = false;
-    avcodec_flush_buffers(m_codec.get());
+    ffmpeg().avcodec_flush_buffers(m_codec.get());
     return true;
 }
 

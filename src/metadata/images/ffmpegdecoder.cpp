@@ -2,10 +2,6 @@
 
 #include "metadata/containers/trackdecoder.h"
 
-extern "C" {
-#include <libavutil/pixdesc.h>
-}
-
 namespace {
 // The properties of these formats are known only after decoding, so the picture is decoded once and kept.
 class FfmpegDecoder : public ImageDecoder {
@@ -17,7 +13,7 @@ public:
 
     ImageFacts facts() const override
     {
-        const AVPixFmtDescriptor *format = av_pix_fmt_desc_get(AVPixelFormat(m_frame->format));
+        const AVPixFmtDescriptor *format = ffmpeg().av_pix_fmt_desc_get(AVPixelFormat(m_frame->format));
         ImageFacts facts;
         facts.size = QSize(m_frame->width, m_frame->height);
         facts.depth = format->flags & AV_PIX_FMT_FLAG_PAL ? 8 : format->comp[0].depth;

@@ -24,7 +24,7 @@ QTransform turnOf(const AVStream &video)
 
 QSize naturalSizeOf(AVFormatContext &format, AVStream &video)
 {
-    const AVRational pixel = av_guess_sample_aspect_ratio(&format, &video, nullptr);
+    const AVRational pixel = ffmpeg().av_guess_sample_aspect_ratio(&format, &video, nullptr);
     const qint64 width =
         pixel.num > 0 ? qint64(video.codecpar->width) * pixel.num / pixel.den : video.codecpar->width;
     return {

@@ -31,7 +31,7 @@ quint32 describedCode(const AVCodecParameters &codec)
 quint32 codeOfName(const AVCodecParameters &codec)
 {
     return codec.codec_id == AV_CODEC_ID_NONE ? describedCode(codec)
-                                              : codecCode(avcodec_get_name(codec.codec_id));
+                                              : codecCode(ffmpeg().avcodec_get_name(codec.codec_id));
 }
 
 quint32 containerVideoCode(const AVCodecParameters &codec)
@@ -66,7 +66,7 @@ quint32 quickTimeVideoCode(const AVCodecParameters &codec)
 
 quint32 quickTimeSoundCode(const AVCodecParameters &codec)
 {
-    if (QByteArrayView(avcodec_get_name(codec.codec_id)).startsWith("pcm_"))
+    if (QByteArrayView(ffmpeg().avcodec_get_name(codec.codec_id)).startsWith("pcm_"))
         return codecCode("lpcm");
     const quint32 code =
         codeIn({{AV_CODEC_ID_AAC, "aac"}, {AV_CODEC_ID_MP2, ".mp2"}, {AV_CODEC_ID_MP3, ".mp3"}}, codec);

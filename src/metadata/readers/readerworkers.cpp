@@ -2,6 +2,7 @@
 
 #include "metadata/client/helperclient.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -10,6 +11,7 @@
 
 namespace {
 constexpr size_t mostJobs = 8192; // limit for files that wait behind one that takes minutes
+constexpr std::chrono::seconds longestWait(1); // for a worker, even if only few files wait
 
 size_t mostWorkers()
 {
@@ -43,10 +45,32 @@ struct ReaderWorkers::Private {
     bool ends = false;
     bool cancelled = false;
 
+    void startWorkerIfWorthwhile();
+    void startWorker();
     void work();
     void readOne(Job &job, crashGuardBlock &helper);
     void commitReady(std::unique_lock<std::mutex> &lock, size_t mostLeft);
 };
+
+// Until a new helper has started, another one reads several small files. If only a few files have changed,
+// starting a helper for each of them would take longer and keep all processors busy.
+void ReaderWorkers::Private::startWorkerIfWorthwhile()
+{
+    constexpr quint64 worthAStart = 8, bytesOfSmallFile = 1 << 20;
+    if (threads.empty())
+        return startWorker();
+    quint64 effort = 0;
+    for (const Job *job : waiting)
+        effort += 1 + job->file.record.size() / bytesOfSmallFile;
+    if (effort >= worthAStart)
+        startWorker();
+}
+
+void ReaderWorkers::Private::startWorker()
+{
+    if (idle < waiting.size() && threads.size() < mostWorkers())
+        threads.emplace_back([this] { work(); });
+}
 
 void ReaderWorkers::Private::readOne(Job &job, crashGuardBlock &helper)
 {
@@ -85,7 +109,8 @@ void ReaderWorkers::Private::commitReady(std::unique_lock<std::mutex> &lock, siz
         if (!jobs.front().isReady) {
             if (jobs.size() <= mostLeft)
                 return;
-            jobIsReady.wait(lock, [this] { return jobs.front().isReady || cancelled; });
+            if (!jobIsReady.wait_for(lock, longestWait, [this] { return jobs.front().isReady || cancelled; }))
+                startWorker();
             continue;
         }
         const Job job = std::move(jobs.front());
@@ -122,8 +147,8 @@ void ReaderWorkers::add(const MediaFile &file, const ReaderSettings &settings)
     d->jobs.push_back({file, settings});
     d->waiting.push_back(&d->jobs.back());
     ++d->toRead;
-    if (d->idle < d->waiting.size() && d->threads.size() < mostWorkers())
-        d->threads.emplace_back([this] { d->work(); });
+    if (d->threads.size() < mostWorkers())
+        d->startWorkerIfWorthwhile();
     d->jobCame.notify_one();
     // Only files that need reading count here, so that they are read in parallel even if there are just a few
     // among many others.

@@ -6,7 +6,7 @@
 #include <memory>
 
 // Reads several files at the same time and returns the results in the order in which the files were added.
-// Each worker is a thread with its own helper, which starts with the worker's first file. The readers of one
+// Each worker is a thread with its own helper, and starts when there is enough to read. The readers of one
 // file run one after the other. Call all functions from the scan's thread.
 class ReaderWorkers {
 public:
