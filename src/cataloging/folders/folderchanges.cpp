@@ -15,15 +15,16 @@ static FolderChanges compareFolder(const ScanSource &source, const CatalogSnapsh
         return changes;
     changes.inAlbums = itemsInAlbums(catalog.catalog()->id(), progress);
     const ValuedItems valued(catalog.data(), changes.inAlbums);
+    std::optional<PreviousVersion> version; // `items` uses it to the end
     ItemFollower items(source, catalog, folder, valued, std::move(names));
     if (!items.mayHaveMoved()) {
         changes.result = items.read(progress);
     } else {
-        const PreviousVersion version({catalog.block(), catalog.fields(), catalog.data(), true}, source);
+        version.emplace(CatalogContents{catalog.block(), catalog.fields(), catalog.data(), true}, source);
         const UnchangedFolders unchanged(source, catalog, folder.path);
         const auto follow = [&](const CatalogedFolder &compared) {
             return items.follow(
-                compareFiles(source, catalog, compared, progress, version, unchanged), version, progress);
+                compareFiles(source, catalog, compared, progress, *version, unchanged), *version, progress);
         };
         changes.result = follow(folder);
         if (!changes.result && items.mustSearchElsewhere(progress)) {

@@ -3,8 +3,6 @@
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/update/valueditems.h"
 
-#include <QMultiHash>
-
 class MovedItems;
 
 // Finds out which file each item is now, when people update one folder. It compares the catalog with the
@@ -22,7 +20,8 @@ public:
     bool mayHaveMoved() const;
     int read(Progress &progress); // reads the new files; returns Result::Cancelled if people press Stop
 
-    // Besides the new files, this only reads those that an item may have become.
+    // Besides the new files, this only reads those that an item may have become. `version` must exist until
+    // the end of describe().
     int follow(FolderDifferences &&differences, const PreviousVersion &version, Progress &progress);
     // Whether people would miss something that may be in another folder, or a new file may come from there.
     // Call follow() again then, with the differences of the whole catalog.
