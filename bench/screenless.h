@@ -3,7 +3,7 @@
 #include "core/preferences/preferences.h"
 #include "core/preferences/textsetup.h"
 #include "core/text/texts.h"
-#include "platform/memory.h"
+#include "platform/system/memory.h"
 #include "support/quietsettings.h"
 
 #include <QApplication>

@@ -7,7 +7,7 @@
 #include "controls/commands/commands.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "core/base/bulkchange.h"
-#include "platform/memory.h"
+#include "platform/system/memory.h"
 #include "search/duplicates/duplicateitems.h"
 #include "search/findduplicates.h"
 #include "search/findengine.h"

@@ -3,7 +3,7 @@
 #include "browser/navigation/displayfilter.h"
 #include "catalog/items/itemsorting.h"
 #include "millionhits.h"
-#include "platform/memory.h"
+#include "platform/system/memory.h"
 #include "search/found/founditem.h"
 
 #include <QCoreApplication>

@@ -8,7 +8,7 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/displays/zoomview.h"
 #include "metadata/ondisk/finderitem.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QDir>
 #include <QElapsedTimer>

@@ -3,7 +3,7 @@
 #include "runs.h"
 
 #include "core/base/bytes.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <cstdio>
 

@@ -4,8 +4,8 @@
 #include "runs.h"
 
 #include "catalog/storage/catalogstorage.h"
-#include "platform/childprocess.h"
-#include "platform/memory.h"
+#include "platform/system/childprocess.h"
+#include "platform/system/memory.h"
 
 #include <cstdio>
 #include <sys/resource.h>

@@ -7,7 +7,7 @@
 #include "catalog/items/vextalitem.h"
 #include "cataloging/folders/folderupdater.h"
 #include "cataloging/modelservices.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <cstdio>
 

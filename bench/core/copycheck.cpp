@@ -2,7 +2,7 @@
 // files fit into memory.
 #include "core/files/copycheck.h"
 #include "../timing.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QFile>
 #include <QRandomGenerator>

@@ -5,8 +5,8 @@
 
 #include "export/lists/textlist.h"
 #include "export/lists/xmllist.h"
-#include "platform/childprocess.h"
-#include "platform/memory.h"
+#include "platform/system/childprocess.h"
+#include "platform/system/memory.h"
 
 #include <cstdio>
 

@@ -6,7 +6,7 @@
 #include "importers/fileimport.h"
 #include "importers/listings/listings.h"
 #include "importers/tapes/tapes.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <cstdio>
 

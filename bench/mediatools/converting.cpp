@@ -4,7 +4,7 @@
 #include "mediatools/converting/audioconversion.h"
 #include "mediatools/converting/conversionqueue.h"
 #include "mediatools/converting/converting.texts.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include "../timing.h"
 

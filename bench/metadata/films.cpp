@@ -2,7 +2,7 @@
 // that makes only the stills, with one process per core. TAVROLIND_FILMS changes the number of videos.
 #include "../../tests/support/quietscan.h"
 #include "metadata/readers/readerworkers.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QCoreApplication>
 #include <QTemporaryDir>

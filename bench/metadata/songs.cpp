@@ -2,7 +2,7 @@
 // exiftool. The first argument that isn't an option is the number of songs.
 #include "../../tests/support/quietscan.h"
 #include "metadata/readers/readerworkers.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QCoreApplication>
 #include <QDir>

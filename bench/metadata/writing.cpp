@@ -2,7 +2,7 @@
 // photos of the folder in one run, and a flush after it. The photos are on the disk with /var/tmp.
 #include "core/base/parallel.h"
 #include "metadata/writing/metadatawriter.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QCoreApplication>
 #include <QImage>

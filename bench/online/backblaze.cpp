@@ -8,7 +8,7 @@
 #include "online/clouds/cloudservice.h"
 #include "online/services/onlineprefs.h"
 #include "online/standins/standinservice.h"
-#include "platform/memory.h"
+#include "platform/system/memory.h"
 #include "support/sourcefolder.cpp" // benchmarks link no tests
 
 #include <cstdio>

@@ -5,7 +5,7 @@
 
 #include "catalog/items/vextalitem.h"
 #include "cataloging/modelservices.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 #include "support/volumetable.h"
 
 #include <QRandomGenerator>

@@ -2,7 +2,7 @@
 #include "../timing.h"
 #include "catalog/storage/cataloglist.h"
 #include "manytwins.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QCoreApplication>
 #include <cstdio>

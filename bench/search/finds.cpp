@@ -10,7 +10,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
 

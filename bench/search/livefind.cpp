@@ -3,7 +3,7 @@
 #include "../cataloging/milliontree.h"
 #include "../timing.h"
 
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 #include "search/findworkers.h"
 #include "search/found/founditems.h"
 #include "search/live/livesearch.h"

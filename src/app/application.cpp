@@ -5,8 +5,8 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/undo.h"
-#include "platform/callstack.h"
-#include "platform/decimalpoint.h"
+#include "platform/system/callstack.h"
+#include "platform/system/decimalpoint.h"
 
 #include <QSet>
 #include <optional>

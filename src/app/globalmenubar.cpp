@@ -3,8 +3,8 @@
 #include "core/base/log.h"
 #include "core/desktop/statusbar.h"
 #include "core/files/fileengine.h"
-#include "platform/applications.h"
-#include "platform/bus.h"
+#include "platform/desktop/applications.h"
+#include "platform/system/bus.h"
 
 #include <QCoreApplication>
 #include <QDBusConnectionInterface>

@@ -23,7 +23,7 @@
 #include "online/clouds/dropboxlink.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/albums/bookmarks.h"
-#include "platform/copying.h"
+#include "platform/files/copying.h"
 
 #include <QDir>
 #include <QStandardPaths>

@@ -22,7 +22,7 @@
 #include "metadata/client/ffmpegconnector.h"
 #include "metadata/ondisk/finderitem.h"
 #include "organize/albums/albumsmanager.h"
-#include "platform/activation.h"
+#include "platform/desktop/activation.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
 #include "search/matchers/conditions.h"

@@ -1,10 +1,10 @@
 #include "app/scriptobjects.h"
 
+#include "catalog/changes/itemchange.h"
+#include "catalog/changes/itemsetters.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/items/containers.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/items/itemgetters.h"
-#include "catalog/items/itemsetters.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"

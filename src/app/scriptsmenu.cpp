@@ -7,7 +7,7 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "core/text/stringutils.h"
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 #include <QApplication>
 #include <QDir>

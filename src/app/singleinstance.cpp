@@ -2,8 +2,8 @@
 
 #include "app/busobject.h"
 #include "core/base/log.h"
-#include "platform/activation.h"
-#include "platform/bus.h"
+#include "platform/desktop/activation.h"
+#include "platform/system/bus.h"
 
 #include <QDBusConnectionInterface>
 

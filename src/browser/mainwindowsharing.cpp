@@ -10,7 +10,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/filenotes.h"
 #include "core/preferences/coreprefs.h"
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 #include <QMenu>
 

@@ -19,7 +19,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 static int checkTargetFolder(const catSettingsBlock &request)
 {

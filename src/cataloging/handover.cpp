@@ -21,7 +21,7 @@
 #include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
 #include "core/text/textformats.h"
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 #include <QScopedValueRollback>
 

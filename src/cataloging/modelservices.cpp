@@ -20,9 +20,9 @@
 #include "metadata/writing/metadatawriter.h"
 #include "metadata/xmp/exiftoolreading.h"
 #include "metadata/xmp/xmpsidecar.h"
-#include "platform/hangingservers.h"
-#include "platform/unfinished.h"
-#include "platform/volumes.h"
+#include "platform/files/hangingservers.h"
+#include "platform/files/unfinished.h"
+#include "platform/volumes/volumes.h"
 
 namespace {
 class MountedVolumes : public Volumes {

@@ -28,7 +28,7 @@
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
-#include "platform/patientquestions.h"
+#include "platform/files/patientquestions.h"
 
 #include <QCoreApplication>
 #include <pthread.h>

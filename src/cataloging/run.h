@@ -5,7 +5,7 @@
 #include "cataloging/volumes/watchedvolume.h"
 #include "cataloging/walk/scan.h"
 #include "core/feedback/listedprogress.h"
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 #include <atomic>
 #include <future>

@@ -3,8 +3,8 @@
 #include "core/base/bytes.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
-#include "platform/files.h"
-#include "platform/memory.h"
+#include "platform/files/files.h"
+#include "platform/system/memory.h"
 
 #include <QCoreApplication>
 #include <QEvent>

@@ -4,7 +4,7 @@
 #include "helper/documents/documentrecords.h"
 #include "helper/resourcefork.h"
 #include "metadata/images/photoreader.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 
 static QByteArray customIcon(const QString &path)
 {

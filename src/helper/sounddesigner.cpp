@@ -3,7 +3,7 @@
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
 #include "helper/resourcefork.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 
 #include <algorithm>
 #include <limits>

@@ -1,6 +1,6 @@
 #include "quickfind/colors.h"
 
-#include "platform/darkmode.h"
+#include "platform/desktop/darkmode.h"
 
 #include <QApplication>
 #include <QPalette>

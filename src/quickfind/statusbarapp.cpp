@@ -1,9 +1,9 @@
 #include "quickfind/statusbarapp.h"
 
 #include "core/desktop/statusbar.h"
-#include "platform/activation.h"
-#include "platform/applications.h"
-#include "platform/bus.h"
+#include "platform/desktop/activation.h"
+#include "platform/desktop/applications.h"
+#include "platform/system/bus.h"
 #include "quickfind/quickfind.texts.h"
 
 #include <QActionGroup>

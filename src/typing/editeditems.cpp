@@ -1,9 +1,9 @@
 #include "typing/editeditems.h"
 
+#include "catalog/changes/itemchange.h"
+#include "catalog/changes/itemjob.h"
 #include "catalog/entries/knownfile.h"
 #include "catalog/hooks/metadatatool.h"
-#include "catalog/items/itemchange.h"
-#include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/wakingdisks.h"
 #include "catalog/storage/catalogfolders.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalog/fixtures/testdatabase.h"
-#include "platform/filelayer.h"
+#include "platform/files/filelayer.h"
 
 #include <QDir>
 #include <QSemaphore>

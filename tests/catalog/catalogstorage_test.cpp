@@ -3,7 +3,7 @@
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/cataloglist.h"
 #include "core/files/fileengine.h"
-#include "platform/filelayer.h"
+#include "platform/files/filelayer.h"
 #include "support/newprocess.h"
 #include "support/otherfilesystem.h"
 

@@ -2,7 +2,7 @@
 
 #include "catalog/database/database.texts.h"
 #include "core/feedback/resulttext.texts.h"
-#include "platform/filelayer.h"
+#include "platform/files/filelayer.h"
 #include "support/alertanswers.h"
 
 #include <QDir>

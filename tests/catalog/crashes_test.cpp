@@ -6,7 +6,7 @@
 #include "unreliabledisk.h"
 
 #include "core/files/fileengine.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -21,7 +21,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 #include "support/alertanswers.h"
 #include "support/hangingserver.h"
 #include "support/volumetable.h"

@@ -11,7 +11,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/files/fileengine.h"
-#include "platform/filelayer.h"
+#include "platform/files/filelayer.h"
 #include "support/alertanswers.h"
 #include "support/privatemounts.h"
 #include "unreliabledisk.h"

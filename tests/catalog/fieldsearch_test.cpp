@@ -1,4 +1,4 @@
-#include "catalog/items/fieldsearch.h"
+#include "catalog/changes/fieldsearch.h"
 
 #include "catalog/contents/updatemark.h"
 #include "catalog/fixtures/samplevolume.h"

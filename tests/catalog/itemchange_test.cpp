@@ -1,5 +1,6 @@
-#include "catalog/items/itemchange.h"
+#include "catalog/changes/itemchange.h"
 
+#include "catalog/changes/itemsetters.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/knownfile.h"
@@ -9,7 +10,6 @@
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/items/items.texts.h"
-#include "catalog/items/itemsetters.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/exifrecord.h"

@@ -11,7 +11,7 @@
 #include "catalog/storage/announce.h"
 #include "core/base/notifications.h"
 #include "core/files/fileengine.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 #include "support/hangingserver.h"
 #include "support/volumetable.h"
 

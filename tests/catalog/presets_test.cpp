@@ -1,5 +1,5 @@
+#include "catalog/changes/presetsengine.h"
 #include "catalog/fixtures/testdatabase.h"
-#include "catalog/items/presetsengine.h"
 #include "core/files/fileengine.h"
 #include "core/formats/xmlscanning.h"
 

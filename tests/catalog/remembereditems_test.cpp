@@ -1,4 +1,4 @@
-#include "catalog/items/remembereditems.h"
+#include "catalog/changes/remembereditems.h"
 
 #include "catalog/database/catalogupdate.h"
 #include "catalog/entries/formerversion.h"
@@ -10,7 +10,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 #include "support/hangingserver.h"
 #include "support/volumetable.h"
 

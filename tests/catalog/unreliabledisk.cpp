@@ -1,7 +1,7 @@
 #include "unreliabledisk.h"
 
 #include "core/files/fileengine.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QDir>
 #include <cerrno>

@@ -1,6 +1,6 @@
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/items/wakingdisks.h"
-#include "platform/filelayer.h"
+#include "platform/files/filelayer.h"
 
 #include <future>
 #include <gtest/gtest.h>

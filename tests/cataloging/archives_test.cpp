@@ -1,9 +1,9 @@
 #include "workbench/workbench.h"
 
+#include "catalog/changes/itemjob.h"
 #include "catalog/contents/itemvalues.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
-#include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/cataloglookups.h"
 #include "cataloging/archives/diskimage.h"

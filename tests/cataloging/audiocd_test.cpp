@@ -17,7 +17,7 @@
 #include "cataloging/workbench/workbench.h"
 #include "core/base/runloop.h"
 #include "core/feedback/job.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
 #include "support/standinserver.h"

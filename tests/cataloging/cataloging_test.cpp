@@ -20,7 +20,7 @@
 #include "core/feedback/modalprogress.h"
 #include "core/feedback/multiprogress.h"
 #include "core/feedback/resulttext.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
 #include "support/filecontent.h"

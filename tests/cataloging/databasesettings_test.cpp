@@ -2,7 +2,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
 #include "core/formats/propertylist.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 #include "support/hangingserver.h"
 #include "support/volumetable.h"
 

@@ -14,8 +14,8 @@
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
 #include "helper/archives/fixtures/samplearchives.h"
-#include "platform/attributes.h"
-#include "platform/childprocess.h"
+#include "platform/files/attributes.h"
+#include "platform/system/childprocess.h"
 #include "support/hangingserver.h"
 #include "workbench/workbench.h"
 

@@ -7,7 +7,7 @@
 #include "core/formats/imagedata.h"
 #include "core/preferences/preferences.texts.h"
 #include "metadata/client/helperconnection.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 #include "support/pictures.h"
 #include "timezone.h"
 

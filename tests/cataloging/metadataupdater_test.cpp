@@ -6,7 +6,7 @@
 #include "cataloging/modelservices.h"
 #include "core/desktop/fileinfo.h"
 #include "core/preferences/preferences.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
 #include "workbench/workbench.h"

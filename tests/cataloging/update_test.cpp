@@ -1,8 +1,8 @@
 #include "workbench/workbench.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/contents/itemvalues.h"
 #include "catalog/entries/itemedits.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogadding.h"
@@ -19,7 +19,7 @@
 #include "cataloging/workbench/keptupdaterlog.h"
 #include "core/feedback/resulttext.h"
 #include "core/preferences/preferences.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 #include "support/chosenfolder.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"

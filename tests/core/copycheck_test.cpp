@@ -1,6 +1,6 @@
 #include "core/files/copycheck.h"
 
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 #include "support/filecontent.h"
 
 #include <QTemporaryDir>

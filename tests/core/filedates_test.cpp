@@ -1,7 +1,7 @@
 #include "core/files/fileengine.h"
 
-#include "platform/attributes.h"
-#include "platform/copying.h"
+#include "platform/files/attributes.h"
+#include "platform/files/copying.h"
 
 #include <QDateTime>
 #include <QFile>

@@ -2,7 +2,7 @@
 #include "core/desktop/fileinfo.h"
 #include "core/desktop/workspace.h"
 #include "core/feedback/alerts.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 #include "support/alertanswers.h"
 #include "support/volumetable.h"
 

@@ -1,6 +1,6 @@
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 #include "support/faultydisk.h"
 
 #include <QDir>

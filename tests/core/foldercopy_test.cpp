@@ -1,6 +1,6 @@
 #include "core/files/foldercopy.h"
 
-#include "platform/filelayer.h"
+#include "platform/files/filelayer.h"
 
 #include <QDir>
 #include <QTemporaryDir>

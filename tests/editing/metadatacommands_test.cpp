@@ -1,9 +1,9 @@
 #include "editing/commands/metadatacommands.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
 #include "controls/dialogs/locationdialog.h"

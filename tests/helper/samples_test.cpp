@@ -7,7 +7,7 @@
 #include "metadata/client/helperclient.h"
 #include "metadata/readers/readers.h"
 #include "metadata/tags/exiftool.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 #include "support/quietscan.h"
 
 #include <QDir>

@@ -7,7 +7,7 @@
 #include "importers/importmanager.h"
 #include "importers/macdatabases.h"
 #include "importers/sqlitelibraries.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 #include "support/chosenfolder.h"
 
 #include <QTemporaryDir>

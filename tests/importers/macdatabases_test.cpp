@@ -3,7 +3,7 @@
 #include "cataloging/timezone.h"
 #include "importers/binary/binary.h"
 #include "importers/foreignfile.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 
 // The dates of macYear and one day later.
 constexpr TMTime created = 21'038'400;

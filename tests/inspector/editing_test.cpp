@@ -1,12 +1,12 @@
 #include "inspector/inspector.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/database/catalogupdate.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/hooks/wordlists.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/records/catalogprefs.h"

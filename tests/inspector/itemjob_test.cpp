@@ -1,8 +1,8 @@
 #include "hubwindow.h"
 
+#include "catalog/changes/itemjob.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/items/asseen.h"
-#include "catalog/items/itemjob.h"
 #include "core/base/notificationnames.h"
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"

@@ -1,7 +1,7 @@
 #include "inspector/hubwindow.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/fixtures/standins.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
 #include "controls/commands/windowcontrollerprotocol.h"
@@ -16,7 +16,7 @@
 #include "inspector/roweditor.h"
 #include "inspector/rowview.h"
 #include "metadata/ondisk/finderitem.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 #include "search/found/founditem.h"
 #include "search/found/founditems.h"
 #include "support/hangingserver.h"

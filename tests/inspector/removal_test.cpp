@@ -1,12 +1,12 @@
 // Undo restores removed, moved and renamed items completely, even after an update.
 #include "cataloging/workbench/workbench.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/contents/itemvalues.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/hooks/volumes.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/folderactions.h"

@@ -5,7 +5,7 @@
 #include "mediatools/converting/conversionqueue.h"
 #include "mediatools/converting/converting.texts.h"
 #include "mediatools/converting/movieconversion.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 #include "support/alertanswers.h"
 #include "support/mediafiles.h"
 #include "support/otherfilesystem.h"

@@ -5,7 +5,7 @@
 #include "mediatools/renaming/batchrename.h"
 #include "mediatools/renaming/newnames.h"
 #include "mediatools/windows/renamer.h"
-#include "platform/filelayer.h"
+#include "platform/files/filelayer.h"
 #include "search/found/founditems.h"
 #include "support/dialogs.h"
 #include "support/filecontent.h"

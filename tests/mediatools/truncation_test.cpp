@@ -1,7 +1,7 @@
 #include "catalog/fixtures/samplevolume.h"
 #include "mediatools/truncation/jpegtruncation.h"
 #include "mediatools/windows/truncation.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "support/dialogs.h"
 #include "support/pictures.h"
 

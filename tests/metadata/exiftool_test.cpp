@@ -4,7 +4,7 @@
 
 #include "core/files/bundledfile.h"
 #include "core/files/fileengine.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QDir>
 #include <QImage>

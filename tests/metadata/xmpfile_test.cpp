@@ -3,7 +3,7 @@
 #include "metadata/tags/exiftool.h"
 #include "metadata/xmp/xmpfile.h"
 #include "metadata/xmp/xmpreading.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 #include "xmpsamples.h"
 
 #include <QJsonArray>

@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "core/files/fileengine.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 // A packet with these elements in its only rdf:Description.
 inline QByteArray xmpPacket(const QByteArray &elements)

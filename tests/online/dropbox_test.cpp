@@ -9,7 +9,7 @@
 #include "online/clouds/dropboxclient.h"
 #include "online/clouds/dropboxlink.h"
 #include "online/clouds/dropboxstore.h"
-#include "platform/passwords.h"
+#include "platform/desktop/passwords.h"
 #include "support/filecontent.h"
 #include "support/keyring.h"
 

@@ -1,8 +1,8 @@
 #include "online/places/placesofitems.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
-#include "catalog/items/itemchange.h"
 #include "online/places/placesengine.h"
 
 #include <gmock/gmock.h>

@@ -10,7 +10,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "organize/albums/albumsmanager.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
 

@@ -1,7 +1,7 @@
 #include "catalog/fixtures/samplevolume.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/hooks/metadatatool.h"
-#include "catalog/items/itemchange.h"
 #include "core/base/undo.h"
 #include "core/desktop/fileinfo.h"
 #include "organize/words/wordedits.h"

@@ -1,4 +1,4 @@
-#include "platform/applications.h"
+#include "platform/desktop/applications.h"
 
 #include <QDir>
 #include <QFile>

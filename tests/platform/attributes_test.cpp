@@ -1,5 +1,5 @@
-#include "platform/appledouble.h"
-#include "platform/attributes.h"
+#include "platform/files/appledouble.h"
+#include "platform/files/attributes.h"
 
 #include <QFile>
 #include <QTemporaryDir>

@@ -1,6 +1,6 @@
-#include "platform/blockdevice.h"
+#include "platform/mounts/blockdevice.h"
 
-#include "platform/audiodiscs.h"
+#include "platform/volumes/audiodiscs.h"
 
 #include <QDir>
 #include <QFile>

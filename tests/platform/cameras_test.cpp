@@ -1,6 +1,6 @@
-#include "platform/cameras.h"
+#include "platform/volumes/cameras.h"
 
-#include "platform/desktopmounts.h"
+#include "platform/volumes/desktopmounts.h"
 
 #include <QDir>
 #include <QFile>

@@ -1,4 +1,4 @@
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QDeadlineTimer>
 #include <QElapsedTimer>

@@ -1,4 +1,4 @@
-#include "platform/copying.h"
+#include "platform/files/copying.h"
 
 #include "support/faultydisk.h"
 

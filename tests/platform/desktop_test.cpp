@@ -1,9 +1,9 @@
-#include "platform/desktop.h"
-#include "platform/panel.h"
+#include "platform/desktop/desktop.h"
+#include "platform/desktop/panel.h"
 
-#include "platform/darkmode.h"
-#include "platform/netservice.h"
-#include "platform/volumes.h"
+#include "platform/desktop/darkmode.h"
+#include "platform/desktop/netservice.h"
+#include "platform/volumes/volumes.h"
 #include "support/desktopservices.h"
 #include "support/privatemounts.h"
 

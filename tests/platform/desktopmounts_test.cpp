@@ -1,4 +1,4 @@
-#include "platform/desktopmounts.h"
+#include "platform/volumes/desktopmounts.h"
 
 #include <gtest/gtest.h>
 

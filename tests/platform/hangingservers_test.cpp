@@ -1,7 +1,7 @@
-#include "platform/files.h"
-#include "platform/hangingservers.h"
-#include "platform/patientquestions.h"
-#include "platform/volumes.h"
+#include "platform/files/files.h"
+#include "platform/files/hangingservers.h"
+#include "platform/files/patientquestions.h"
+#include "platform/volumes/volumes.h"
 #include "support/hangingserver.h"
 #include "support/volumetable.h"
 

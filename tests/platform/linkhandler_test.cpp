@@ -1,6 +1,6 @@
-#include "platform/linkhandler.h"
+#include "platform/desktop/linkhandler.h"
 
-#include "platform/applications.h"
+#include "platform/desktop/applications.h"
 
 #include <QCoreApplication>
 #include <QProcess>

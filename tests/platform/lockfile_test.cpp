@@ -1,7 +1,7 @@
 #include "support/filecontent.h"
 
-#include "platform/lockfile.h"
-#include "platform/processname.h"
+#include "platform/files/lockfile.h"
+#include "platform/system/processname.h"
 
 #include <QDir>
 #include <QFile>

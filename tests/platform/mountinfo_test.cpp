@@ -1,4 +1,4 @@
-#include "platform/mountinfo.h"
+#include "platform/mounts/mountinfo.h"
 
 #include <QDir>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "platform/passwords.h"
+#include "platform/desktop/passwords.h"
 
 #include "support/keyring.h"
 

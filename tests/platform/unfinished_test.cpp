@@ -1,7 +1,7 @@
-#include "platform/unfinished.h"
+#include "platform/files/unfinished.h"
 
-#include "platform/filelayer.h"
-#include "platform/filelock.h"
+#include "platform/files/filelayer.h"
+#include "platform/files/filelock.h"
 #include "support/filecontent.h"
 
 #include <QDir>

@@ -1,4 +1,4 @@
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 #include "support/privatemounts.h"
 #include "support/volumetable.h"
 

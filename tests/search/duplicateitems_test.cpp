@@ -1,9 +1,9 @@
 #include "findcatalogs.h"
 
+#include "catalog/changes/removeditems.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/items/containers.h"
-#include "catalog/items/removeditems.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/filelayer.h"
-#include "platform/files.h"
+#include "platform/files/filelayer.h"
+#include "platform/files/files.h"
 #include "support/savedsettings.h"
 
 #include <QTemporaryDir>

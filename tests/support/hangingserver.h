@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/filelayer.h"
+#include "platform/files/filelayer.h"
 
 #include <chrono>
 #include <list>

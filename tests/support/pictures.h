@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 #include "support/filecontent.h"
 
 #include <QBuffer>

@@ -6,7 +6,7 @@
 #include <QTemporaryDir>
 
 // While this object exists, the program sees the volumes that a test writes, in the JSON format of
-// platform/volumetable.h. DIR stands for the folder with their contents.
+// platform/mounts/volumetable.h. DIR stands for the folder with their contents.
 class VolumeTable {
 public:
     VolumeTable() { qputenv("TAVROLIND_VOLUMES", QFile::encodeName(path("volumes.json"))); }

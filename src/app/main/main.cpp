@@ -1,7 +1,7 @@
 #include "app/appdelegate.h"
 #include "app/application.h"
 #include "app/main/main.texts.h"
-#include "platform/memory.h"
+#include "platform/system/memory.h"
 
 #include <QCommandLineParser>
 

@@ -10,7 +10,7 @@
 #include "core/preferences/coreprefs.h"
 #include "core/web/web.texts.h"
 #include "online/updatefeed.h"
-#include "platform/machine.h"
+#include "platform/system/machine.h"
 
 #include <QSysInfo>
 #include <QUrl>

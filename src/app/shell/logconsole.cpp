@@ -10,7 +10,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/preferences/coreprefs.h"
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>

@@ -2,7 +2,7 @@
 
 #include "browser/itemwindow/placeinview.h"
 #include "browser/itemwindow/windowpanes.h"
-#include "catalog/items/remembereditems.h"
+#include "catalog/changes/remembereditems.h"
 #include "catalog/storage/token.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/widgets/emptystate.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "browser/views/itemviewcontroller.h"
-#include "catalog/items/remembereditems.h"
+#include "catalog/changes/remembereditems.h"
 #include "core/preferences/pref.h"
 
 #include <QHash>

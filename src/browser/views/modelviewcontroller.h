@@ -1,8 +1,8 @@
 #pragma once
 
 #include "browser/views/itemviewcontroller.h"
+#include "catalog/changes/remembereditems.h"
 #include "catalog/items/itemsorting.h"
-#include "catalog/items/remembereditems.h"
 
 #include <QSet>
 

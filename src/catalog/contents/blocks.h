@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/base/results.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QByteArray>
 #include <QSharedDataPointer>

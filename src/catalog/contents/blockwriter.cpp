@@ -2,8 +2,8 @@
 
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
-#include "platform/filelayer.h"
-#include "platform/filelock.h"
+#include "platform/files/filelayer.h"
+#include "platform/files/filelock.h"
 
 #include <algorithm>
 #include <atomic>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalog/contents/blocks.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <optional>
 #include <vector>

@@ -5,7 +5,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
-#include "platform/foldertrial.h"
+#include "platform/files/foldertrial.h"
 
 #include <memory>
 

@@ -18,8 +18,8 @@
 #include "core/feedback/resulttext.h"
 #include "core/feedback/serverwork.h"
 #include "core/text/common.texts.h"
-#include "platform/hangingservers.h"
-#include "platform/patientquestions.h"
+#include "platform/files/hangingservers.h"
+#include "platform/files/patientquestions.h"
 
 #include <QDeadlineTimer>
 #include <QPointer>

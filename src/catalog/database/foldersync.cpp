@@ -10,8 +10,8 @@
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/folderplace.h"
 #include "core/files/fileengine.h"
-#include "platform/hangingservers.h"
-#include "platform/patientquestions.h"
+#include "platform/files/hangingservers.h"
+#include "platform/files/patientquestions.h"
 
 #include <QDateTime>
 #include <cerrno>

@@ -15,7 +15,7 @@
 #include "core/feedback/patientmessages.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
-#include "platform/patientquestions.h"
+#include "platform/files/patientquestions.h"
 
 #include <QSet>
 

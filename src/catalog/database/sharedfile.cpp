@@ -4,7 +4,7 @@
 #include "catalog/database/sharedturn.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
-#include "platform/filelock.h"
+#include "platform/files/filelock.h"
 
 #include <QThread>
 #include <cerrno>

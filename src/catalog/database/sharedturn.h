@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/base/results.h"
-#include "platform/lockfile.h"
+#include "platform/files/lockfile.h"
 
 #include <QByteArray>
 #include <chrono>

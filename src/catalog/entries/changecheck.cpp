@@ -4,7 +4,7 @@
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "core/files/fileengine.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace {
 QSize asLandscape(QSize size)

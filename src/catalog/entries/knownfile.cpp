@@ -5,7 +5,7 @@
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QFileInfo>
 

@@ -2,7 +2,7 @@
 
 #include "catalog/hooks/volumes.h"
 #include "core/files/fileengine.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 
 #include <cerrno>
 

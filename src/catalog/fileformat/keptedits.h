@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalog/contents/edittimes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QHash>
 #include <QString>

@@ -4,7 +4,7 @@
 #include "core/base/bytes.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
-#include "platform/filelock.h"
+#include "platform/files/filelock.h"
 
 #include <cerrno>
 #include <zlib.h>

@@ -3,10 +3,10 @@
 #include "catalog/contents/blocks.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
-#include "platform/attributes.h"
-#include "platform/filelayer.h"
-#include "platform/filelock.h"
-#include "platform/files.h"
+#include "platform/files/attributes.h"
+#include "platform/files/filelayer.h"
+#include "platform/files/filelock.h"
+#include "platform/files/files.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>

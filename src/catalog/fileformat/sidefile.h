@@ -2,8 +2,8 @@
 
 #include "catalog/fileformat/savejournal.h"
 #include "core/base/results.h"
-#include "platform/files.h"
-#include "platform/lockfile.h"
+#include "platform/files/files.h"
+#include "platform/files/lockfile.h"
 
 #include <QString>
 

@@ -10,7 +10,7 @@
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "core/text/stringutils.h"
-#include "platform/patientquestions.h"
+#include "platform/files/patientquestions.h"
 
 #include <cerrno>
 

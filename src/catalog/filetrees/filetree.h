@@ -6,7 +6,7 @@
 #include "catalog/storage/token.h"
 #include "core/base/results.h"
 #include "core/text/textid.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QHash>
 #include <QObject>

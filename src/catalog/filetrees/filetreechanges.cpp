@@ -10,7 +10,7 @@
 #include "core/files/trash.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -3,7 +3,7 @@
 #include "catalog/items/itemref.h"
 #include "catalog/storage/catalog.h"
 #include "core/base/results.h"
-#include "platform/copying.h"
+#include "platform/files/copying.h"
 
 // The file or folder of an item, ready to be copied. It doesn't refer to the item, so it stays valid after an
 // update.

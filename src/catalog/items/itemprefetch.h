@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalog/items/itemref.h"
-#include "platform/memory.h"
+#include "platform/system/memory.h"
 
 // Returns an empty list with room for `count` items. Use it before you fill a long list, because getting its
 // memory in small pages can take as long as filling it.

@@ -7,7 +7,7 @@
 #include "catalog/storage/snapshot.h"
 #include "core/base/parallel.h"
 #include "core/text/stringutils.h"
-#include "platform/memory.h"
+#include "platform/system/memory.h"
 
 #include <QtEndian>
 #include <algorithm>

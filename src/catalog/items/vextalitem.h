@@ -306,7 +306,7 @@ public:
     QVariantMap metaDataDictWithXMP(bool xmp, bool addEXIFDate, bool addGPS) const;
 
     // Edits. They post notifications but don't show failures, so callers must tell people. To change
-    // metadata, use changeItem() or changeItems() (catalog/items/itemchange.h).
+    // metadata, use changeItem() or changeItems() (catalog/changes/itemchange.h).
     Result renameTo(const QString &name); // also renames the file if people have chosen that
     virtual Result renameTo(const QString &name, bool renameFile);
     virtual Result setString(const QString &text, StringType::Code type);

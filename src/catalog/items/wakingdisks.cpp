@@ -3,8 +3,8 @@
 #include "catalog/entries/itempaths.h"
 #include "catalog/items/realitem.h"
 #include "core/files/fileengine.h"
-#include "platform/patientquestions.h"
-#include "platform/sleepingdisks.h"
+#include "platform/files/patientquestions.h"
+#include "platform/volumes/sleepingdisks.h"
 
 void wakeDiskOf(const VextalItem &item)
 {

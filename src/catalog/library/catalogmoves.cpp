@@ -8,9 +8,9 @@
 #include "core/base/results.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
-#include "platform/attributes.h"
-#include "platform/filelayer.h"
-#include "platform/unfinished.h"
+#include "platform/files/attributes.h"
+#include "platform/files/filelayer.h"
+#include "platform/files/unfinished.h"
 
 #include <QDeadlineTimer>
 #include <QFileInfo>

@@ -6,7 +6,7 @@
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/desktop/fileinfo.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 namespace {
 constexpr quint32 solidStateDisk = 31;

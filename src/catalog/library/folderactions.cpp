@@ -14,7 +14,7 @@
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/files/trash.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 
 #include <QDir>
 #include <QDirIterator>

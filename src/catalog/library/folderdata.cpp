@@ -13,7 +13,7 @@
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 
 #include <QBuffer>
 #include <cerrno>

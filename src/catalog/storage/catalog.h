@@ -2,7 +2,7 @@
 
 #include "catalog/contents/catalogcontents.h"
 #include "core/base/results.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <functional>
 #include <memory>

@@ -2,7 +2,7 @@
 
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 
 #include <QFileInfo>
 #include <QHash>

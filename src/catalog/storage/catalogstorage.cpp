@@ -6,8 +6,8 @@
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
-#include "platform/hangingservers.h"
-#include "platform/memory.h"
+#include "platform/files/hangingservers.h"
+#include "platform/system/memory.h"
 
 #include <QHash>
 #include <cerrno>

@@ -67,7 +67,7 @@ public:
     // then.
     static void followRights(Catalog &catalog);
     // Waits for a running save. While the returned lock exists, no code here reads or writes the file. It's
-    // empty if the server hangs and this thread never waits for one (platform/hangingservers.h).
+    // empty if the server hangs and this thread never waits for one (platform/files/hangingservers.h).
     using FileLock = std::unique_lock<std::recursive_mutex>;
     static FileLock lockFile(const Catalog &catalog);
     // For leaving a database in which the catalog can't be saved: keeps the unsaved edits in a file on this

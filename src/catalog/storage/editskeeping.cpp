@@ -18,7 +18,7 @@
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "core/values/dates.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 
 #include <QDateTime>
 #include <QDir>

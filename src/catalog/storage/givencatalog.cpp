@@ -9,7 +9,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/versions/moveditems.h"
 #include "core/files/fileengine.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 
 #include <QDir>
 

@@ -1,7 +1,7 @@
 #include "catalog/storage/memorybudget.h"
 
 #include "catalog/storage/catalogstorage.h"
-#include "platform/memory.h"
+#include "platform/system/memory.h"
 
 #include <atomic>
 

@@ -4,7 +4,7 @@
 #include "core/base/runloop.h"
 #include "core/files/checksum.h"
 #include "core/files/fileengine.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 
 #include <QElapsedTimer>
 

@@ -2,7 +2,7 @@
 
 #include "cataloging/update/jolietname.h"
 #include "core/files/fileengine.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QDir>
 

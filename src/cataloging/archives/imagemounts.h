@@ -2,7 +2,7 @@
 
 #include "catalog/hooks/diskimagemounter.h"
 #include "cataloging/archives/diskimage.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QObject>
 #include <list>

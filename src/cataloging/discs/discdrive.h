@@ -1,7 +1,7 @@
 #pragma once
 
 #include "cataloging/discs/audiocd.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <functional>
 #include <memory>

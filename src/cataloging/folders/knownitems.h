@@ -2,7 +2,7 @@
 
 #include "catalog/entries/sequenceframes.h"
 #include "catalog/storage/snapshot.h"
-#include "platform/folderreading.h"
+#include "platform/files/folderreading.h"
 
 #include <QMultiHash>
 

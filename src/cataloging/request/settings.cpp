@@ -6,7 +6,7 @@
 #include "core/base/bytes.h"
 #include "core/preferences/preferences.h"
 #include "metadata/client/metadataprefs.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <limits>
 #include <variant>

@@ -20,10 +20,10 @@
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/values/dates.h"
-#include "platform/hangingservers.h"
-#include "platform/passwords.h"
-#include "platform/patientquestions.h"
-#include "platform/volumes.h"
+#include "platform/desktop/passwords.h"
+#include "platform/files/hangingservers.h"
+#include "platform/files/patientquestions.h"
+#include "platform/volumes/volumes.h"
 
 #include <QThread>
 #include <cerrno>

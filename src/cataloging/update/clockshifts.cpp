@@ -3,8 +3,8 @@
 #include "catalog/versions/zonechange.h"
 #include "cataloging/update/localminutes.h"
 #include "cataloging/update/previousitems.h"
-#include "platform/attributes.h"
-#include "platform/files.h"
+#include "platform/files/attributes.h"
+#include "platform/files/files.h"
 
 #include <algorithm>
 

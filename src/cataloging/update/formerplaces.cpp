@@ -4,7 +4,7 @@
 #include "catalog/versions/zonechange.h"
 #include "cataloging/update/jolietname.h"
 #include "cataloging/update/scansource.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 
 #include <algorithm>
 

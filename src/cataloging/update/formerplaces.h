@@ -2,7 +2,7 @@
 
 #include "cataloging/update/annotations.h"
 #include "cataloging/update/clockshifts.h"
-#include "platform/folderreading.h"
+#include "platform/files/folderreading.h"
 
 struct ScanSource;
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "catalog/changes/itemjob.h"
 #include "catalog/entries/itemadding.h"
-#include "catalog/items/itemjob.h"
 #include "catalog/versions/thumbnails.h"
 #include "cataloging/request/settings.h"
 #include "core/base/results.h"

@@ -7,7 +7,7 @@
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
 #include "metadata/readers/readertable.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <algorithm>
 #include <cerrno>

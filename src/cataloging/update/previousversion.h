@@ -5,7 +5,7 @@
 #include "cataloging/update/formerplaces.h"
 #include "cataloging/update/previousarchives.h"
 #include "cataloging/update/valueditems.h"
-#include "platform/folderreading.h"
+#include "platform/files/folderreading.h"
 
 struct ScanSource;
 

@@ -4,8 +4,8 @@
 #include "core/base/bytes.h"
 #include "core/files/checksum.h"
 #include "core/files/fileengine.h"
-#include "platform/mountinfo.h"
-#include "platform/volumes.h"
+#include "platform/mounts/mountinfo.h"
+#include "platform/volumes/volumes.h"
 
 #include <QFileInfo>
 #include <algorithm>

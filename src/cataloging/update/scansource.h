@@ -3,7 +3,7 @@
 #include "cataloging/request/databasesettings.h"
 #include "cataloging/request/settings.h"
 #include "cataloging/update/localminutes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 // Where a folder always gets a new date when a file is added. Windows doesn't do that on FAT, and many cloud
 // drives have no dates for folders.

@@ -4,7 +4,7 @@
 #include "core/files/fileengine.h"
 #include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <cerrno>
 #include <mutex>

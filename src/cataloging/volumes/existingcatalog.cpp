@@ -5,8 +5,8 @@
 #include "cataloging/volumes/volumeidentity.h"
 #include "cataloging/volumes/watchedvolume.h"
 #include "core/text/strings.h"
-#include "platform/files.h"
-#include "platform/volumes.h"
+#include "platform/files/files.h"
+#include "platform/volumes/volumes.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/files/fileengine.h"
-#include "platform/hangingservers.h"
-#include "platform/volumes.h"
+#include "platform/files/hangingservers.h"
+#include "platform/volumes/volumes.h"
 
 #include <mutex>
 

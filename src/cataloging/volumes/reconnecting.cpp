@@ -28,7 +28,7 @@
 #include "core/files/fileengine.h"
 #include "core/files/targetfolder.h"
 #include "core/text/common.texts.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <QDeadlineTimer>
 #include <QHash>

@@ -8,8 +8,8 @@
 #include "core/files/fileengine.h"
 #include "core/formats/imagedata.h"
 #include "core/text/common.texts.h"
-#include "platform/attributes.h"
-#include "platform/volumes.h"
+#include "platform/files/attributes.h"
+#include "platform/volumes/volumes.h"
 
 #include <QFileInfo>
 #include <QSysInfo>

@@ -3,7 +3,7 @@
 #include "cataloging/volumes/diskid.h"
 #include "core/desktop/fileinfo.h"
 #include "core/text/strings.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <QUrl>
 #include <optional>

@@ -2,7 +2,7 @@
 
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 WatchedVolume::WatchedVolume(const QString &path)
 {

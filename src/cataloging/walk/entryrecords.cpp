@@ -4,7 +4,7 @@
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
 #include "metadata/readers/readers.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 
 #include <QtEndian>
 

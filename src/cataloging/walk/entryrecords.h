@@ -2,7 +2,7 @@
 
 #include "cataloging/update/foundfolder.h"
 #include "cataloging/update/scansource.h"
-#include "platform/folderreading.h"
+#include "platform/files/folderreading.h"
 
 // Makes the record for one entry of a folder. Empty if the settings exclude it. Reads labels, comments and
 // tags from the disk if the entry has any. Any thread.

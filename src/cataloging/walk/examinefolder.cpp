@@ -3,7 +3,7 @@
 #include "cataloging/update/previousversion.h"
 #include "cataloging/walk/entryrecords.h"
 #include "cataloging/walk/sequences.h"
-#include "platform/unfinished.h"
+#include "platform/files/unfinished.h"
 
 #include <cerrno>
 #include <cstring>

@@ -2,7 +2,7 @@
 
 #include "cataloging/update/foundfolder.h"
 #include "cataloging/update/scansource.h"
-#include "platform/folderreading.h"
+#include "platform/files/folderreading.h"
 
 class PreviousVersion;
 

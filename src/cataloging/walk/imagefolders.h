@@ -3,7 +3,7 @@
 #include "cataloging/archives/diskimage.h"
 #include "cataloging/update/foundfolder.h"
 #include "cataloging/update/scansource.h"
-#include "platform/folderreading.h"
+#include "platform/files/folderreading.h"
 
 class PreviousVersion;
 

@@ -10,7 +10,7 @@
 #include "core/feedback/progress.h"
 #include "core/formats/imagedata.h"
 #include "metadata/client/helperclient.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <QFileInfo>
 #include <cerrno>

@@ -14,7 +14,7 @@
 #include "controls/settings/settingswindow.h"
 #include "core/base/runloop.h"
 #include "core/text/common.texts.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <QBoxLayout>
 #include <QLineEdit>

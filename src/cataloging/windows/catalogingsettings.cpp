@@ -16,7 +16,7 @@
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>

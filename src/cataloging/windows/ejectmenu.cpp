@@ -3,7 +3,7 @@
 #include "cataloging/windows/volumemenu.h"
 #include "cataloging/windows/windows.texts.h"
 #include "core/desktop/fileinfo.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 VXEjectMenuController::VXEjectMenuController(QWidget *parent)
     : QMenu(Text::Eject(), parent)

@@ -16,8 +16,8 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "core/text/common.texts.h"
-#include "platform/passwords.h"
-#include "platform/volumes.h"
+#include "platform/desktop/passwords.h"
+#include "platform/volumes/volumes.h"
 
 #include <QFormLayout>
 #include <QLineEdit>

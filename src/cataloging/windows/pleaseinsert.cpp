@@ -14,7 +14,7 @@
 #include "controls/widgets/elidedlabel.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <QFormLayout>
 #include <QPushButton>

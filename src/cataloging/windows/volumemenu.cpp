@@ -7,8 +7,8 @@
 #include "core/desktop/fileinfo.h"
 #include "core/feedback/alerts.h"
 #include "core/text/textformats.h"
-#include "platform/opticaldrives.h"
-#include "platform/volumes.h"
+#include "platform/mounts/opticaldrives.h"
+#include "platform/volumes/volumes.h"
 
 #include <QEvent>
 #include <QPainter>

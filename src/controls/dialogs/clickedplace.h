@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/items/remembereditems.h"
+#include "catalog/changes/remembereditems.h"
 
 #include <QPoint>
 #include <QPointer>

@@ -4,7 +4,7 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "core/text/common.texts.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <QAbstractItemView>
 #include <QFileDialog>

@@ -1,6 +1,6 @@
 #include "controls/dialogs/placewriting.h"
 
-#include "catalog/items/itemchange.h"
+#include "catalog/changes/itemchange.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"

@@ -1,6 +1,6 @@
 #include "controls/dialogs/unsavedtext.h"
 
-#include "catalog/items/itemchange.h"
+#include "catalog/changes/itemchange.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/feedback.texts.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/items/itemjob.h"
+#include "catalog/changes/itemjob.h"
 #include "catalog/storage/token.h"
 #include "catalog/versions/lostedits.h"
 #include "core/base/results.h"

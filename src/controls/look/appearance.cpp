@@ -7,7 +7,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/userlocale.h"
-#include "platform/darkmode.h"
+#include "platform/desktop/darkmode.h"
 
 #include <QApplication>
 #include <QDir>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/text/textid.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QHash>
 #include <QObject>

@@ -6,7 +6,7 @@
 #include "core/base/notifications.h"
 #include "core/base/results.h"
 #include "core/formats/zipfile.h"
-#include "platform/machine.h"
+#include "platform/system/machine.h"
 
 #include <QDateTime>
 #include <QDir>

@@ -1,6 +1,6 @@
 #include "core/base/runloop.h"
 
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 
 #include <QBasicTimer>
 #include <QEventLoop>

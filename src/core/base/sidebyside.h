@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/memory.h"
+#include "platform/system/memory.h"
 
 #include <algorithm>
 #include <atomic>

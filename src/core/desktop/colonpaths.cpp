@@ -3,7 +3,7 @@
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <QDir>
 #include <QFileInfo>

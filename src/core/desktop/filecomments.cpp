@@ -4,7 +4,7 @@
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/formats/propertylist.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 
 #include <QFileInfo>
 #include <cerrno>

@@ -3,7 +3,7 @@
 #include "core/files/fileengine.h"
 #include "core/formats/propertylist.h"
 #include "core/text/stringutils.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 
 #include <cerrno>
 

@@ -3,7 +3,7 @@
 #include "core/desktop/workspace.h"
 #include "core/text/strings.h"
 #include "core/values/dates.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <QFileInfo>
 

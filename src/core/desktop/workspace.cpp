@@ -5,7 +5,7 @@
 #include "core/desktop/desktop.texts.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <QThreadPool>
 #include <algorithm>

@@ -3,7 +3,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/progressstate.h"
 #include "core/text/textid.h"
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 #include <QEventLoop>
 #include <atomic>

@@ -4,8 +4,8 @@
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/serverwork.texts.h"
 #include "core/files/fileengine.h"
-#include "platform/hangingservers.h"
-#include "platform/patientquestions.h"
+#include "platform/files/hangingservers.h"
+#include "platform/files/patientquestions.h"
 
 #include <atomic>
 #include <future>

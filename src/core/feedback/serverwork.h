@@ -24,5 +24,5 @@ bool awaitServer(const QString &folder, std::chrono::milliseconds patience = std
 void stopAwaitingServers();
 
 // For a command that needs files in this folder: like awaitServer(), but costs nothing unless the main thread
-// can't ask for them now (platform/hangingservers.h). Any thread; the others wait for files anyway.
+// can't ask for them now (platform/files/hangingservers.h). Any thread; the others wait for files anyway.
 bool awaitHangingServer(const QString &folder);

@@ -2,7 +2,7 @@
 
 #include "core/feedback/alerts.h"
 #include "core/feedback/feedback.texts.h"
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 void openWebPage(const QString &address)
 {

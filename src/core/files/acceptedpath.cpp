@@ -1,7 +1,7 @@
 #include "core/files/acceptedpath.h"
 
 #include "core/files/fileengine.h"
-#include "platform/acceptednames.h"
+#include "platform/files/acceptednames.h"
 
 QString feAcceptedPath(const QString &path)
 {

@@ -1,8 +1,8 @@
 #include "core/files/copycheck.h"
 
 #include "core/files/fileengine.h"
-#include "platform/attributes.h"
-#include "platform/files.h"
+#include "platform/files/attributes.h"
+#include "platform/files/files.h"
 
 #include <QScopeGuard>
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "core/files/fileengine.h"
-#include "platform/attributes.h"
-#include "platform/files.h"
+#include "platform/files/attributes.h"
+#include "platform/files/files.h"
 
 static constexpr qint64 nanosecondsEachMs = 1'000'000;
 

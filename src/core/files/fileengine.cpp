@@ -1,8 +1,8 @@
 #include "core/files/fileengine.h"
 
 #include "core/base/results.h"
-#include "platform/filelayer.h"
-#include "platform/files.h"
+#include "platform/files/filelayer.h"
+#include "platform/files/files.h"
 
 #include <algorithm>
 #include <cerrno>

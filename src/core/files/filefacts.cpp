@@ -1,8 +1,8 @@
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
-#include "platform/attributes.h"
-#include "platform/files.h"
-#include "platform/hangingservers.h"
+#include "platform/files/attributes.h"
+#include "platform/files/files.h"
+#include "platform/files/hangingservers.h"
 
 #include <QDir>
 #include <cerrno>

@@ -1,10 +1,10 @@
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
-#include "platform/attributes.h"
-#include "platform/filelayer.h"
-#include "platform/files.h"
-#include "platform/otherwriters.h"
-#include "platform/unfinished.h"
+#include "platform/files/attributes.h"
+#include "platform/files/filelayer.h"
+#include "platform/files/files.h"
+#include "platform/files/otherwriters.h"
+#include "platform/files/unfinished.h"
 
 #include <cerrno>
 #include <unistd.h>

@@ -1,10 +1,10 @@
 #include "core/files/foldercopy.h"
 
 #include "core/files/fileengine.h"
-#include "platform/copying.h"
-#include "platform/filelayer.h"
-#include "platform/files.h"
-#include "platform/unfinished.h"
+#include "platform/files/copying.h"
+#include "platform/files/filelayer.h"
+#include "platform/files/files.h"
+#include "platform/files/unfinished.h"
 
 #include <QDir>
 #include <cerrno>

@@ -1,7 +1,7 @@
 #include "core/files/readcheck.h"
 
 #include "core/files/fileengine.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QScopeGuard>
 #include <unistd.h>

@@ -4,9 +4,9 @@
 #include "core/base/log.h"
 #include "core/files/copycheck.h"
 #include "core/files/fileengine.h"
-#include "platform/copying.h"
-#include "platform/files.h"
-#include "platform/mountinfo.h"
+#include "platform/files/copying.h"
+#include "platform/files/files.h"
+#include "platform/mounts/mountinfo.h"
 
 #include <QFileInfo>
 #include <QSet>

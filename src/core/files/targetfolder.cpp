@@ -1,7 +1,7 @@
 #include "core/files/targetfolder.h"
 
 #include "core/files/fileengine.h"
-#include "platform/mountinfo.h"
+#include "platform/mounts/mountinfo.h"
 
 #include <cerrno>
 

@@ -2,7 +2,7 @@
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QDir>
 #include <QRegularExpression>

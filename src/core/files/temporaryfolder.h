@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/unfinished.h"
+#include "platform/files/unfinished.h"
 
 #include <QString>
 #include <optional>

@@ -3,7 +3,7 @@
 #include "core/files/fileengine.h"
 #include "core/files/filesinfolder.h"
 #include "core/files/sidecars.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QSet>
 #include <cerrno>

@@ -12,11 +12,11 @@
 #include "core/preferences/preferences.h"
 #include "core/preferences/preferences.texts.h"
 #include "core/text/common.texts.h"
-#include "platform/childprocess.h"
-#include "platform/files.h"
-#include "platform/hangingservers.h"
-#include "platform/patientquestions.h"
-#include "platform/unfinished.h"
+#include "platform/files/files.h"
+#include "platform/files/hangingservers.h"
+#include "platform/files/patientquestions.h"
+#include "platform/files/unfinished.h"
+#include "platform/system/childprocess.h"
 
 #include <QDir>
 #include <cerrno>

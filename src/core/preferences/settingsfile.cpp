@@ -1,9 +1,9 @@
 #include "core/preferences/settingsfile.h"
 
 #include "core/files/fileengine.h"
-#include "platform/filelock.h"
-#include "platform/files.h"
-#include "platform/unfinished.h"
+#include "platform/files/filelock.h"
+#include "platform/files/files.h"
+#include "platform/files/unfinished.h"
 
 #include <QFileInfo>
 #include <QLockFile>

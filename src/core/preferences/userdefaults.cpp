@@ -7,7 +7,7 @@
 #include "core/feedback/resulttext.h"
 #include "core/preferences/preferences.texts.h"
 #include "core/preferences/settingsfile.h"
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 #include <QCoreApplication>
 #include <QFile>

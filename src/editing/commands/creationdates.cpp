@@ -1,9 +1,9 @@
 #include "editing/commands/creationdates.h"
 
+#include "catalog/changes/itemjob.h"
+#include "catalog/changes/remembereditems.h"
 #include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemedits.h"
-#include "catalog/items/itemjob.h"
-#include "catalog/items/remembereditems.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/announce.h"
 #include "core/base/undo.h"
@@ -11,7 +11,7 @@
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "editing/commands/commands.texts.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 
 #include <QCoreApplication>
 

@@ -1,9 +1,9 @@
 #include "editing/commands/editorcommands.h"
 
+#include "catalog/changes/itemchange.h"
+#include "catalog/changes/presetsengine.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/asseen.h"
-#include "catalog/items/itemchange.h"
-#include "catalog/items/presetsengine.h"
 #include "catalog/items/realitem.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "editing/commands/commands.texts.h"

@@ -1,11 +1,11 @@
 #include "editing/commands/metadatacommands.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/database/database.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/clouditems.h"
 #include "catalog/items/filefinder.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/items/itemplace.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/items/itemchange.h"
+#include "catalog/changes/itemchange.h"
 #include "controls/commands/itemcommands.h"
 
 // Commands that change the metadata of items without a window: ratings, rotation, copying and pasting.

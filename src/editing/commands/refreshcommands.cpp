@@ -1,6 +1,6 @@
 #include "editing/commands/refreshcommands.h"
 
-#include "catalog/items/itemjob.h"
+#include "catalog/changes/itemjob.h"
 #include "catalog/items/vextalitem.h"
 #include "cataloging/update/metadataupdater.h"
 #include "controls/dialogs/dialogs.texts.h"

@@ -1,7 +1,7 @@
 #include "editing/panels/presetseditor.h"
 
+#include "catalog/changes/presetsengine.h"
 #include "catalog/database/database.h"
-#include "catalog/items/presetsengine.h"
 #include "catalog/records/metadatachange.h"
 #include "catalog/records/metadatafields.h"
 #include "controls/dialogs/dialogparts.h"

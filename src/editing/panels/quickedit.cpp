@@ -1,6 +1,6 @@
 #include "editing/panels/quickedit.h"
 
-#include "catalog/items/itemchange.h"
+#include "catalog/changes/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
 #include "controls/commands/commands.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/items/itemchange.h"
+#include "catalog/changes/itemchange.h"
 
 // A text or list whose value people can transfer to another field.
 class TransferField {

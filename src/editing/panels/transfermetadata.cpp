@@ -1,7 +1,7 @@
 #include "editing/panels/transfermetadata.h"
 
+#include "catalog/changes/itemjob.h"
 #include "catalog/items/asseen.h"
-#include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
 #include "cataloging/update/metadataupdater.h"
 #include "controls/commands/itemcommands.h"

@@ -15,7 +15,7 @@
 #include "export/gallery/gallery.texts.h"
 #include "export/gallery/galleryexport.h"
 #include "export/gallery/galleryfoldernames.h"
-#include "platform/unfinished.h"
+#include "platform/files/unfinished.h"
 
 #include <filesystem>
 

@@ -1,6 +1,6 @@
 #include "export/kmz/kmzexport.h"
 
-#include "catalog/items/itemjob.h"
+#include "catalog/changes/itemjob.h"
 #include "catalog/items/realitem.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"

@@ -8,8 +8,8 @@
 #include "core/feedback/progress.h"
 #include "core/files/acceptedpath.h"
 #include "core/files/fileengine.h"
-#include "platform/attributes.h"
-#include "platform/files.h"
+#include "platform/files/attributes.h"
+#include "platform/files/files.h"
 
 #include <cerrno>
 #include <sys/stat.h>

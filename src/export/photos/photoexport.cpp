@@ -1,6 +1,6 @@
 #include "export/photos/photoexport.h"
 
-#include "catalog/items/itemjob.h"
+#include "catalog/changes/itemjob.h"
 #include "catalog/items/nametemplate.h"
 #include "catalog/items/vextalitem.h"
 #include "core/feedback/alerts.h"

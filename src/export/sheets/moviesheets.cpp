@@ -1,7 +1,7 @@
 #include "export/sheets/moviesheets.h"
 
+#include "catalog/changes/itemjob.h"
 #include "catalog/items/filefinder.h"
-#include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/mediainfo.h"
 #include "core/feedback/passingnotes.h"

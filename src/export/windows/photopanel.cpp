@@ -1,8 +1,8 @@
 #include "export/windows/photopanel.h"
 
+#include "catalog/changes/presetsengine.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/nametemplate.h"
-#include "catalog/items/presetsengine.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
 #include "controls/commands/commands.h"

@@ -1,7 +1,7 @@
 #include "export/windows/webgallerycontroller.h"
 
+#include "catalog/changes/presetsengine.h"
 #include "catalog/database/database.h"
-#include "catalog/items/presetsengine.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
 #include "controls/commands/commands.h"

@@ -1,6 +1,6 @@
 #include "helper/archives/archivetool.h"
 
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <cerrno>
 

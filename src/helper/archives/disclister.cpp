@@ -8,7 +8,7 @@
 #include "helper/archives/isodisc.h"
 #include "helper/archives/rawimage.h"
 #include "helper/archives/udfdisc.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QDir>
 

@@ -7,7 +7,7 @@
 #include "helper/archives/inputfile.h"
 #include "helper/archives/rawimage.h"
 #include "helper/archives/sparseimage.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QTemporaryFile>
 #include <filesystem>

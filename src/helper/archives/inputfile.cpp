@@ -1,7 +1,7 @@
 #include "helper/archives/inputfile.h"
 
 #include "core/files/fileengine.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 InputFile::InputFile(const QString &path, bool followsLinks)
 {

@@ -8,7 +8,7 @@
 #include "helper/documents/officetext.h"
 #include "helper/documents/rtftext.h"
 #include "metadata/readers/plaintext.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QHash>
 #include <QRegularExpression>

@@ -7,7 +7,7 @@
 #include "helper/documents/documentrecords.h"
 #include "helper/documents/pdfdocument.h"
 #include "helper/documents/pdfproducers.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 static QString ghostscript()
 {

@@ -4,10 +4,10 @@
 #include "core/files/sidecars.h"
 #include "helper/commandloop.h"
 #include "helper/process.h"
-#include "platform/childprocess.h"
-#include "platform/confinement.h"
-#include "platform/decimalpoint.h"
-#include "platform/memory.h"
+#include "platform/system/childprocess.h"
+#include "platform/system/confinement.h"
+#include "platform/system/decimalpoint.h"
+#include "platform/system/memory.h"
 
 #include <QFile>
 #include <QGuiApplication>

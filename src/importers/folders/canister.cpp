@@ -4,7 +4,7 @@
 #include "importers/folders/folders.texts.h"
 #include "importers/tapes/tapemedium.h"
 #include "importers/values/laterfolders.h"
-#include "platform/folderreading.h"
+#include "platform/files/folderreading.h"
 
 namespace {
 struct Level {

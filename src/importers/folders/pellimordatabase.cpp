@@ -7,8 +7,8 @@
 #include "importers/folders/folders.h"
 #include "importers/folders/folders.texts.h"
 #include "importers/request/failurelist.h"
-#include "platform/copying.h"
-#include "platform/folderreading.h"
+#include "platform/files/copying.h"
+#include "platform/files/folderreading.h"
 
 #include <QFile>
 #include <cerrno>

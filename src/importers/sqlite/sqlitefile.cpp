@@ -2,7 +2,7 @@
 
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
-#include "platform/copying.h"
+#include "platform/files/copying.h"
 
 #include <QFileInfo>
 #include <sqlite3.h>

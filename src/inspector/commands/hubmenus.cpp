@@ -4,7 +4,7 @@
 #include "controls/commands/itemmenus.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemfiles.h"
-#include "platform/applications.h"
+#include "platform/desktop/applications.h"
 
 #include <QMenu>
 

@@ -1,6 +1,6 @@
 #include "inspector/commands/itemchanges.h"
 
-#include "catalog/items/itemchange.h"
+#include "catalog/changes/itemchange.h"
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "controls/dialogs/dialogs.texts.h"

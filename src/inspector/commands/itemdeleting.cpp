@@ -28,7 +28,7 @@
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/lastcopies.h"
 #include "inspector/commands/removal.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "search/found/founditems.h"
 
 #include <QDirIterator>

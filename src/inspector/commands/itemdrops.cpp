@@ -1,8 +1,8 @@
 #include "inspector/commands/drophandlers.h"
 
+#include "catalog/changes/itemjob.h"
 #include "catalog/database/catalogidentity.h"
 #include "catalog/entries/itemmoving.h"
-#include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalognames.h"

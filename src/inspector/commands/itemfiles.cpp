@@ -17,8 +17,8 @@
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
 #include "online/windows/clouds/cloudcommands.h"
-#include "platform/applications.h"
-#include "platform/desktop.h"
+#include "platform/desktop/applications.h"
+#include "platform/desktop/desktop.h"
 
 #include <QApplication>
 #include <QFileDialog>

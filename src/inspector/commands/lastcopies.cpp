@@ -11,7 +11,7 @@
 #include "core/files/copycheck.h"
 #include "core/files/fileengine.h"
 #include "inspector/commands/commands.texts.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>

@@ -22,7 +22,7 @@
 #include "core/files/fileengine.h"
 #include "core/text/countedtext.h"
 #include "inspector/commands/commands.texts.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QCoreApplication>
 #include <QDir>

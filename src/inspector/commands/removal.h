@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/items/removeditems.h"
+#include "catalog/changes/removeditems.h"
 #include "core/files/trash.h"
 
 #include <QMap>

@@ -1,10 +1,10 @@
 #include "inspector/commands/vextaldelegate.h"
 
+#include "catalog/changes/itemchange.h"
+#include "catalog/changes/itemjob.h"
 #include "catalog/entries/changecheck.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/asseen.h"
-#include "catalog/items/itemchange.h"
-#include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"

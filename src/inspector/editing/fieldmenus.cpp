@@ -1,7 +1,7 @@
 #include "inspector/editing/fieldmenus.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/hooks/wordlists.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/metadatafields.h"
 #include "controls/commands/commands.texts.h"

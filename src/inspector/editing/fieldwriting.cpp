@@ -1,7 +1,7 @@
 #include "inspector/editing/fieldwriting.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/hooks/volumes.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/items/itemplace.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/taggercache.h"

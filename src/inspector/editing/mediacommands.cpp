@@ -15,7 +15,7 @@
 #include "inspector/editing/editing.texts.h"
 #include "inspector/sections/inspectorrows.h"
 #include "online/services/webscraper.h"
-#include "platform/applications.h"
+#include "platform/desktop/applications.h"
 
 #include <QApplication>
 #include <QMenu>

@@ -1,7 +1,7 @@
 #include "inspector/editing/sectioncommands.h"
 
-#include "catalog/items/itemchange.h"
-#include "catalog/items/presetsengine.h"
+#include "catalog/changes/itemchange.h"
+#include "catalog/changes/presetsengine.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/itemmenus.h"
 #include "core/feedback/alerts.h"

@@ -1,8 +1,8 @@
 #include "inspector/editing/wordchanges.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/hooks/wordlists.h"
 #include "catalog/items/asseen.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "core/feedback/alerts.h"

@@ -10,7 +10,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/listedprogress.h"
 #include "mediatools/analysis/analysis.texts.h"
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 #include "search/findengine.h"
 
 #include <QMap>

@@ -4,7 +4,7 @@
 #include "mediatools/converting/converting.texts.h"
 #include "mediatools/converting/sourcetracks.h"
 #include "metadata/client/ffmpegconnector.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 const ConversionChoices &audioFormats()
 {

@@ -19,8 +19,8 @@
 #include "metadata/client/ffmpegconnector.h"
 #include "metadata/writing/exiftoolwriting.h"
 #include "metadata/writing/riffpacket.h"
-#include "platform/childprocess.h"
-#include "platform/unfinished.h"
+#include "platform/files/unfinished.h"
+#include "platform/system/childprocess.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>

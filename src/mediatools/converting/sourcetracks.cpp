@@ -3,7 +3,7 @@
 #include "mediatools/converting/conversionchoice.h"
 #include "mediatools/converting/converting.texts.h"
 #include "metadata/client/ffmpegconnector.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>

@@ -9,9 +9,9 @@
 #include "core/formats/imagedata.h"
 #include "core/formats/jpegdata.h"
 #include "mediatools/ingest/ingest.texts.h"
-#include "platform/filelayer.h"
-#include "platform/files.h"
-#include "platform/unfinished.h"
+#include "platform/files/filelayer.h"
+#include "platform/files/files.h"
+#include "platform/files/unfinished.h"
 
 #include <QCoreApplication>
 #include <QSemaphore>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "mediatools/ingest/ingestdevice.h"
-#include "platform/cameras.h"
+#include "platform/volumes/cameras.h"
 
 // A camera connected by cable. It reports only the dates of its files, and handles only one request at a
 // time.

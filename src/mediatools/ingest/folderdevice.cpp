@@ -12,8 +12,8 @@
 #include "core/files/trash.h"
 #include "mediatools/ingest/capturefacts.h"
 #include "metadata/client/helperpicture.h"
-#include "platform/filelayer.h"
-#include "platform/files.h"
+#include "platform/files/filelayer.h"
+#include "platform/files/files.h"
 
 #include <QDir>
 #include <QFileInfo>

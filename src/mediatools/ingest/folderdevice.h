@@ -1,7 +1,7 @@
 #pragma once
 
 #include "mediatools/ingest/ingestdevice.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 // The photos and videos in a folder and its subfolders.
 class TavCameraFolderDevice : public IngestDevice {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/base/results.h"
-#include "platform/copying.h"
+#include "platform/files/copying.h"
 
 #include <QDateTime>
 #include <QList>

@@ -6,8 +6,8 @@
 #include "mediatools/ingest/capturefacts.h"
 #include "mediatools/ingest/commonnumbers.h"
 #include "metadata/client/helperpicture.h"
-#include "platform/files.h"
-#include "platform/unfinished.h"
+#include "platform/files/files.h"
+#include "platform/files/unfinished.h"
 
 #include <cerrno>
 #include <condition_variable>

@@ -1,14 +1,14 @@
 #include "mediatools/truncation/jpegtruncation.h"
 
+#include "catalog/changes/itemjob.h"
 #include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemedits.h"
-#include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
 #include "core/base/notificationnames.h"
 #include "core/files/fileengine.h"
 #include "mediatools/truncation/truncation.texts.h"
-#include "platform/attributes.h"
-#include "platform/files.h"
+#include "platform/files/attributes.h"
+#include "platform/files/files.h"
 
 #include <QFileInfo>
 

@@ -1,6 +1,6 @@
 #include "mediatools/windows/imageanalyzer.h"
 
-#include "catalog/items/itemjob.h"
+#include "catalog/changes/itemjob.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/itemdialog.h"

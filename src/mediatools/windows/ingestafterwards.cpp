@@ -13,7 +13,7 @@
 #include "core/text/common.texts.h"
 #include "mediatools/windows/ingest.texts.h"
 #include "mediatools/windows/ingestcontrols.h"
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 #include <QCheckBox>
 #include <QComboBox>

@@ -1,7 +1,7 @@
 #include "mediatools/windows/ingestoptions.h"
 
+#include "catalog/changes/presetsengine.h"
 #include "catalog/items/nametemplate.h"
-#include "catalog/items/presetsengine.h"
 #include "controls/commands/commands.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/folderdialog.h"

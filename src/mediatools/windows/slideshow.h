@@ -2,7 +2,7 @@
 
 #include "catalog/items/itemref.h"
 #include "metadata/pictures/picturecache.h"
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 #include <QDialog>
 #include <QElapsedTimer>

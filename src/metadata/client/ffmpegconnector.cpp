@@ -1,7 +1,7 @@
 #include "metadata/client/ffmpegconnector.h"
 
 #include "core/base/log.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QFileInfo>
 

@@ -1,6 +1,6 @@
 #include "metadata/containers/ffmpeg.h"
 
-#include "platform/modules.h"
+#include "platform/system/modules.h"
 
 #include <algorithm>
 

@@ -3,9 +3,9 @@
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 #include "metadata/readers/readers.h"
-#include "platform/attributes.h"
-#include "platform/files.h"
-#include "platform/folderreading.h"
+#include "platform/files/attributes.h"
+#include "platform/files/files.h"
+#include "platform/files/folderreading.h"
 
 namespace {
 TMTime minutesOf(qint64 nanoseconds)

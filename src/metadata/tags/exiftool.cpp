@@ -3,8 +3,8 @@
 #include "core/files/bundledfile.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
-#include "platform/childprocess.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/system/childprocess.h"
 
 #include <QDeadlineTimer>
 #include <QDir>

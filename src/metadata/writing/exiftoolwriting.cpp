@@ -7,7 +7,7 @@
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/metadatawriter.h"
 #include "metadata/writing/toolcopy.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 static Result writeExif(const QString &path, const MetadataChange &change)
 {

@@ -2,10 +2,10 @@
 
 #include "core/files/fileengine.h"
 #include "metadata/tags/contentname.h"
-#include "platform/attributes.h"
-#include "platform/copying.h"
-#include "platform/filelayer.h"
-#include "platform/otherwriters.h"
+#include "platform/files/attributes.h"
+#include "platform/files/copying.h"
+#include "platform/files/filelayer.h"
+#include "platform/files/otherwriters.h"
 
 #include <QDateTime>
 #include <QFileInfo>

@@ -2,8 +2,8 @@
 
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
-#include "platform/files.h"
-#include "platform/unfinished.h"
+#include "platform/files/files.h"
+#include "platform/files/unfinished.h"
 
 #include <QString>
 #include <optional>

@@ -3,7 +3,7 @@
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
 #include "metadata/writing/filereplacement.h"
-#include "platform/attributes.h"
+#include "platform/files/attributes.h"
 
 #include <QFileInfo>
 #include <QScopeGuard>

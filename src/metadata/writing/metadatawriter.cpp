@@ -1,6 +1,6 @@
 #include "metadata/writing/metadatawriter.h"
 
-#include "catalog/items/itemchange.h"
+#include "catalog/changes/itemchange.h"
 #include "catalog/media/filekinds.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"

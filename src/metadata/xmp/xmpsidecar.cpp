@@ -13,7 +13,7 @@
 #include "metadata/client/metadataprefs.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/xmp/xmpmeta.h"
-#include "platform/mountinfo.h"
+#include "platform/mounts/mountinfo.h"
 
 #include <QRegularExpression>
 

@@ -1,8 +1,8 @@
 #include "online/clouds/arrivingfile.h"
 
 #include "core/files/fileengine.h"
-#include "platform/attributes.h"
-#include "platform/files.h"
+#include "platform/files/attributes.h"
+#include "platform/files/files.h"
 
 #include <cerrno>
 

@@ -9,7 +9,7 @@
 #include "online/clouds/clouds.texts.h"
 #include "online/services/onlineprefs.h"
 #include "online/services/services.texts.h"
-#include "platform/passwords.h"
+#include "platform/desktop/passwords.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>

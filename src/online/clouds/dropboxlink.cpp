@@ -10,8 +10,8 @@
 #include "online/clouds/cloudrequests.h"
 #include "online/clouds/clouds.texts.h"
 #include "online/clouds/dropbox.texts.h"
-#include "platform/linkhandler.h"
-#include "platform/passwords.h"
+#include "platform/desktop/linkhandler.h"
+#include "platform/desktop/passwords.h"
 
 #include <QCryptographicHash>
 #include <QJsonDocument>

@@ -105,8 +105,8 @@ CloudOutcome DropboxStore::remove(const CloudItem &item, Progress &progress)
             what.insert("parent_rev", reply.values["rev"]); // so that a change a moment ago counts, too
         reply = client.call("files/delete_v2", what);
     }
-    // Someone else deleted it, or we did and the answer got lost. But if its folder is missing, too, the folder
-    // may have been renamed.
+    // Someone else deleted it, or we did and the answer got lost. But if its folder is missing, too, the
+    // folder may have been renamed.
     const bool isGone =
         reply.refusal.startsWith("path/not_found/") || reply.refusal.startsWith("path_lookup/not_found/");
     if (!isGone)

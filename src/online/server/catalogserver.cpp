@@ -5,7 +5,7 @@
 #include "core/files/fileengine.h"
 #include "core/values/dates.h"
 #include "online/server/server.texts.h"
-#include "platform/folderreading.h"
+#include "platform/files/folderreading.h"
 
 #include <QFile>
 

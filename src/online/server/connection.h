@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/netservice.h"
+#include "platform/desktop/netservice.h"
 
 #include <QObject>
 #include <QVariantMap>

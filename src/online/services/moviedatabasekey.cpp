@@ -6,7 +6,7 @@
 #include "core/feedback/alerts.h"
 #include "core/preferences/pref.h"
 #include "online/services/services.texts.h"
-#include "platform/passwords.h"
+#include "platform/desktop/passwords.h"
 
 #include <QPointer>
 #include <thread>

@@ -7,7 +7,7 @@
 #include "core/files/temporaryfolder.h"
 #include "core/text/namedtexts.h"
 #include "online/services/services.texts.h"
-#include "platform/applications.h"
+#include "platform/desktop/applications.h"
 
 static QString webMapText(char kind, int number)
 {

@@ -6,7 +6,7 @@
 #include "catalog/hooks/albums.h"
 #include "catalog/items/itemref.h"
 #include "catalog/library/cataloglookups.h"
-#include "platform/memory.h"
+#include "platform/system/memory.h"
 
 #include <QSet>
 #include <map>

@@ -10,7 +10,7 @@
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "organize/albums/albums.texts.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 
 void VXAlbumsManager::observeItems()
 {

@@ -1,7 +1,7 @@
 #include "organize/albums/albumsmanager.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/database/database.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"

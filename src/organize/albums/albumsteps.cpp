@@ -1,8 +1,8 @@
 // Changes to the items of an album, and how to undo them.
 #include "organize/albums/albumsmanager.h"
 
+#include "catalog/changes/remembereditems.h"
 #include "catalog/items/asseen.h"
-#include "catalog/items/remembereditems.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/announce.h"
 #include "core/base/undo.h"
@@ -11,7 +11,7 @@
 #include "core/files/fileengine.h"
 #include "core/text/countedtext.h"
 #include "organize/albums/albums.texts.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 
 #include <QFileInfo>
 #include <cerrno>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/base/results.h"
-#include "platform/unfinished.h"
+#include "platform/files/unfinished.h"
 
 #include <QObject>
 #include <functional>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/feedback/listedprogress.h"
-#include "platform/copying.h"
+#include "platform/files/copying.h"
 
 #include <QDeadlineTimer>
 #include <atomic>

@@ -8,7 +8,7 @@
 #include "core/feedback/progress.h"
 #include "core/files/checksum.h"
 #include "core/files/fileengine.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QSet>
 #include <QThread>

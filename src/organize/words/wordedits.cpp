@@ -1,7 +1,7 @@
 #include "organize/words/wordedits.h"
 
-#include "catalog/items/fieldsearch.h"
-#include "catalog/items/itemchange.h"
+#include "catalog/changes/fieldsearch.h"
+#include "catalog/changes/itemchange.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/iptcrecord.h"

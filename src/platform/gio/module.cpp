@@ -3,7 +3,7 @@
 #include <libsecret/secret.h>
 
 #include "platform/gio/giocalls.h"
-#include "platform/owned.h"
+#include "platform/system/owned.h"
 
 #include <QUrl>
 #include <cerrno>

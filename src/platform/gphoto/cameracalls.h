@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/cameras.h"
+#include "platform/volumes/cameras.h"
 
 // Functions that need the camera library. They are in a module that is loaded when first needed, because it
 // would slow down every start.

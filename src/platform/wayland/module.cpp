@@ -1,6 +1,6 @@
 #include "platform/wayland/waylandcalls.h"
 
-#include "platform/owned.h"
+#include "platform/system/owned.h"
 
 #include <QGuiApplication>
 #include <QWindow>

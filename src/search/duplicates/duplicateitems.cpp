@@ -1,6 +1,6 @@
 #include "search/duplicates/duplicateitems.h"
 
-#include "catalog/items/remembereditems.h"
+#include "catalog/changes/remembereditems.h"
 #include "core/base/format.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"

@@ -1,6 +1,6 @@
 #include "search/found/founditems.h"
 
-#include "catalog/items/remembereditems.h"
+#include "catalog/changes/remembereditems.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/notificationnames.h"

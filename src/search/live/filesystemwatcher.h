@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/treewatch.h"
+#include "platform/files/treewatch.h"
 
 #include <QDeadlineTimer>
 #include <QObject>

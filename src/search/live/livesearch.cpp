@@ -2,7 +2,7 @@
 
 #include "cataloging/walk/entryrecords.h"
 #include "core/files/fileengine.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 
 #include <QDir>
 #include <algorithm>

@@ -4,7 +4,7 @@
 #include "cataloging/update/scansource.h"
 #include "metadata/client/helperclient.h"
 #include "metadata/ondisk/diskfile.h"
-#include "platform/folderreading.h"
+#include "platform/files/folderreading.h"
 #include "search/found/foundpart.h"
 #include "search/live/livetest.h"
 

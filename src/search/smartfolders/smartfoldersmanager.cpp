@@ -12,7 +12,7 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "core/text/stringutils.h"
-#include "platform/hangingservers.h"
+#include "platform/files/hangingservers.h"
 #include "search/found/founditem.h"
 #include "search/query/findqueryxml.h"
 #include "search/smartfolders/defaultsearches.h"

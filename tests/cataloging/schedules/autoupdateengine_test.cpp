@@ -13,8 +13,8 @@
 #include "core/base/runloop.h"
 #include "core/files/trash.h"
 #include "core/preferences/pref.h"
-#include "platform/passwords.h"
-#include "platform/volumes.h"
+#include "platform/desktop/passwords.h"
+#include "platform/volumes/volumes.h"
 #include "support/keyring.h"
 
 #include <QTest>

@@ -13,8 +13,8 @@
 #include "cataloging/workbench/workbench.h"
 #include "core/base/runloop.h"
 #include "core/preferences/pref.h"
-#include "platform/opticaldrives.h"
-#include "platform/volumes.h"
+#include "platform/mounts/opticaldrives.h"
+#include "platform/volumes/volumes.h"
 #include "support/dialogs.h"
 
 #include <QLineEdit>

@@ -5,7 +5,7 @@
 #include "cataloging/windows/catalogingoptions.h"
 #include "cataloging/windows/catalogingwindows.h"
 #include "cataloging/workbench/workbench.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 #include "support/dialogs.h"
 
 #include <QComboBox>

@@ -8,7 +8,7 @@
 #include "cataloging/workbench/workbench.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
-#include "platform/volumes.h"
+#include "platform/volumes/volumes.h"
 #include "support/dialogs.h"
 
 #include <QApplication>

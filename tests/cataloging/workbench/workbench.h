@@ -3,7 +3,7 @@
 #include "catalog/fixtures/testdatabase.h"
 #include "cataloging/cataloging.h"
 #include "core/feedback/alerts.h"
-#include "platform/filelayer.h"
+#include "platform/files/filelayer.h"
 #include "support/alertanswers.h"
 #include "support/volumetable.h"
 

@@ -1,13 +1,13 @@
 #include "export/gallery/webgallery.h"
 
-#include "catalog/items/presetsengine.h"
+#include "catalog/changes/presetsengine.h"
 #include "cataloging/workbench/answeredquestions.h"
 #include "core/base/log.h"
 #include "core/feedback/modalprogress.h"
 #include "export/gallery/galleryfailures.h"
 #include "metadata/client/movieprefs.h"
 #include "organize/catalogedvolume.h"
-#include "platform/unfinished.h"
+#include "platform/files/unfinished.h"
 #include "support/pictures.h"
 
 #include <QDirIterator>

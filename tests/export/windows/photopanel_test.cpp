@@ -1,5 +1,5 @@
+#include "catalog/changes/presetsengine.h"
 #include "catalog/fixtures/samplevolume.h"
-#include "catalog/items/presetsengine.h"
 #include "core/preferences/pref.h"
 #include "export/sheets/moviesheets.h"
 #include "export/watermark/watermarkengine.h"

@@ -1,5 +1,5 @@
+#include "catalog/changes/presetsengine.h"
 #include "catalog/fixtures/samplelibrary.h"
-#include "catalog/items/presetsengine.h"
 #include "core/base/datafolders.h"
 #include "export/watermark/watermarkengine.h"
 #include "export/windows/watermarkeditor.h"

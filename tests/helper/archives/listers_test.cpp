@@ -10,7 +10,7 @@
 #include "metadata/client/archiveclient.h"
 #include "metadata/client/helperclient.h"
 #include "metadata/client/helperconnection.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 #include "support/filecontent.h"
 #include "support/fuzz.h"
 #include "support/printers.h"

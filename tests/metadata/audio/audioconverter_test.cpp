@@ -1,7 +1,7 @@
 #include "core/files/fileengine.h"
 #include "metadata/audio/audioconverter.h"
 #include "metadata/audio/songsamples.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>

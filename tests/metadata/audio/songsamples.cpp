@@ -2,7 +2,7 @@
 
 #include "catalog/media/mediatexts.h"
 #include "core/base/bytes.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <bit>
 #include <gtest/gtest.h>

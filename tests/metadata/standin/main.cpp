@@ -1,6 +1,6 @@
 #include "core/base/bytes.h"
 #include "metadata/client/helperprotocol.h"
-#include "platform/childprocess.h"
+#include "platform/system/childprocess.h"
 
 #include <QFileInfo>
 #include <unistd.h>

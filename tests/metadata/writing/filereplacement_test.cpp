@@ -1,7 +1,7 @@
 #include "metadata/writing/filereplacement.h"
 
-#include "platform/attributes.h"
-#include "platform/filelayer.h"
+#include "platform/files/attributes.h"
+#include "platform/files/filelayer.h"
 #include "support/faultydisk.h"
 #include "support/pictures.h"
 

@@ -1,4 +1,4 @@
-#include "catalog/items/itemchange.h"
+#include "catalog/changes/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/metadatafields.h"
@@ -8,8 +8,8 @@
 #include "core/text/common.texts.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/metadatawriter.h"
-#include "platform/attributes.h"
-#include "platform/files.h"
+#include "platform/files/attributes.h"
+#include "platform/files/files.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
 

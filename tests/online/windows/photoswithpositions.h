@@ -1,8 +1,8 @@
 #pragma once
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/records/exifrecord.h"
 
 #include <gtest/gtest.h>

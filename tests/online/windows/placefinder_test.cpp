@@ -1,8 +1,8 @@
 #include "online/windows/positions/placefinder.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/items/itemplace.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/locationdialog.h"

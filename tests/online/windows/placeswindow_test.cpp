@@ -1,8 +1,8 @@
 #include "online/windows/places/placeswindow.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/items/itemplace.h"
 #include "controls/commands/itemwindows.h"
 #include "online/windows/places/placemenu.h"

@@ -1,8 +1,8 @@
 #include "online/windows/articles/wikipediainspector.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/records/iptcrecord.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/dialogs/toolwindowlist.h"

@@ -1,7 +1,7 @@
 #include "online/windows/articles/wikipediainspector.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/items/asseen.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"

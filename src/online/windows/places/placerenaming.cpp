@@ -1,7 +1,7 @@
 #include "online/windows/places/placerenaming.h"
 
-#include "catalog/items/fieldsearch.h"
-#include "catalog/items/itemchange.h"
+#include "catalog/changes/fieldsearch.h"
+#include "catalog/changes/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/dialogparts.h"

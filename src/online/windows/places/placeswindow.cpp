@@ -23,7 +23,7 @@
 #include "online/windows/places/placemenu.h"
 #include "online/windows/places/places.texts.h"
 #include "online/windows/places/placesmodel.h"
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 #include <QApplication>
 #include <QBoxLayout>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/items/itemchange.h"
+#include "catalog/changes/itemchange.h"
 #include "controls/maps/mapview.h"
 
 #include <QDialog>

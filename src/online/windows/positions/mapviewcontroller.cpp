@@ -1,7 +1,7 @@
 #include "online/windows/positions/mapviewcontroller.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/items/asseen.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"

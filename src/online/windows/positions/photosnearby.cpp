@@ -1,6 +1,6 @@
 #include "online/windows/positions/photosnearby.h"
 
-#include "catalog/items/fieldsearch.h"
+#include "catalog/changes/fieldsearch.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/geodistance.h"
 #include "controls/dialogs/placewriting.h"

@@ -1,7 +1,7 @@
 #include "online/windows/positions/placefinder.h"
 
+#include "catalog/changes/itemchange.h"
 #include "catalog/items/asseen.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/items/storedcatalogs.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/catalogchoice.h"

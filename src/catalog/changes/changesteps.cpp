@@ -1,0 +1,388 @@
+#include "catalog/changes/changesteps.h"
+
+#include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/entries/knownfile.h"
+#include "catalog/entries/labelinfile.h"
+#include "catalog/entries/metadataedits.h"
+#include "catalog/entries/missingfiles.h"
+#include "catalog/hooks/metadatatool.h"
+#include "catalog/hooks/volumes.h"
+#include "catalog/items/clouditems.h"
+#include "catalog/items/realitem.h"
+#include "catalog/records/catalogprefs.h"
+#include "catalog/storage/announce.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/undo.h"
+#include "core/desktop/fileinfo.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
+#include "core/values/dates.h"
+#include "platform/files/hangingservers.h"
+
+#include <cerrno>
+#include <cmath>
+
+namespace {
+bool concernsXmp(const MetadataChange &change)
+{
+    return !change.texts.isEmpty() || change.changesKeywords() || !change.people.isEmpty()
+        || !change.albums.isEmpty() || !change.annotations.isEmpty() || change.rating || change.label
+        || change.dateCreated;
+}
+
+bool isUsable(const MetadataChange &change)
+{
+    constexpr qsizetype lengthOfImageId = 32;
+    const ExifPosition place = change.position.value_or(ExifPosition());
+    const QString imageId = change.exifTexts.value(ExifText::ImageId);
+    return std::abs(place.latitude) <= 90 && std::abs(place.longitude) <= 180
+        && (imageId.isEmpty() || imageId.size() == lengthOfImageId)
+        && std::ranges::all_of(change.exifTexts.keys(),
+            [](ExifText::Code slot) { return slot >= 0 && slot < ExifText::StoredTexts; });
+}
+}
+
+OnlyKnownFiles::OnlyKnownFiles(const ItemList &items)
+    : m_items(items)
+    , m_outer(std::exchange(latest, this))
+{
+}
+
+OnlyKnownFiles::~OnlyKnownFiles()
+{
+    latest = m_outer;
+}
+
+bool OnlyKnownFiles::areWantedFor(const VextalItem &item)
+{
+    return latest && std::ranges::any_of(latest->m_items, [&](const ItemRef &one) {
+        return sameToken(one->realToken(), item.realToken());
+    });
+}
+
+ChangeSteps::ChangeSteps(VextalItem &item, const ItemChange &change, ChangeWhere where)
+    : m_item(item)
+    , m_change(change)
+    , m_where(where)
+{
+    // Another computer's texts may arrive while the file is being written.
+    m_change.seenTexts = valuesToReplace(item, {{.texts = change.texts}}).former.texts;
+    if (!m_change.takesBack)
+        leaveOutWhatStays();
+    // People may have selected other files, too, which can't have a rating.
+    if (m_change.rating && !item.canXMP())
+        m_change.rating.reset();
+    if (m_change.labelIndex && where != ChangeWhere::CatalogOnly)
+        addLabelName();
+}
+
+void ChangeSteps::leaveOutWhatStays()
+{
+    if (m_where == ChangeWhere::FileOnly)
+        return;
+    m_change.texts.removeIf(
+        [&](const auto &text) { return text.value() == m_change.seenTexts.value(text.key()); });
+}
+
+void ChangeSteps::addLabelName()
+{
+    MetadataChange others = m_change;
+    others.label.reset();
+    others.takesBack.reset();
+    m_onlyLabelName = others.isEmpty() && m_change.tags.isEmpty();
+    if (!m_change.takesBack && m_item.canXMP() && Prefs::readColorLabels.get())
+        m_change.label = *m_change.labelIndex ? prefGetLabelName(*m_change.labelIndex) : "None";
+}
+
+bool ChangeSteps::needsFile() const
+{
+    return m_where != ChangeWhere::CatalogOnly && !m_onlyLabelName
+        && !(m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty());
+}
+
+Result ChangeSteps::prepare(const QString &path)
+{
+    m_path = path;
+    const Result refused = refusal();
+    if (const RealItem real(m_item); real.isItem() && !refused && !m_path.isNull())
+        m_cataloged = CatalogedFile(real.catID, real.catItemID);
+    if (!m_onlyLabelName)
+        return refused;
+    if (refused) {
+        m_change.label.reset();
+        m_change.takesBack.reset();
+    }
+    return Result::Ok;
+}
+
+Result ChangeSteps::refusal() const
+{
+    const RealItem real(m_item);
+    if (m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty())
+        return Result::Ok; // labels and comments have their own checks
+    if (!real.isItem() && !m_item.isFinderVextalItem())
+        return Result::Failed;
+    if (real.isItem() && dbGetCatalogLocked(real.catID))
+        return refusalOfEdits(real.catID);
+    if (!isUsable(m_change))
+        return Result::BadParameter;
+    const QDateTime created = m_change.dateCreated.value_or(QDateTime());
+    if (created.isValid() && convCFDateRefToTamblorTime(created) == 0)
+        return Result::DateOutOfRange;
+    if (const Result refused = refusalOfChanges())
+        return refused;
+    if (m_where == ChangeWhere::CatalogOnly)
+        return Result::Ok;
+    if (m_item.fileIsInsideArchive() || isInCloud(m_item) || !itemTakesIt())
+        return Result::Failed;
+    if (m_path.isNull())
+        return whyNotFound(m_path, real.catID);
+    const bool isCertain = !real.isItem() || ask<Volumes>()->volumeIsCertain(real.catID, !m_onlyLabelName);
+    return isCertain ? Result::Ok : Result::Cancelled;
+}
+
+bool ChangeSteps::itemTakesIt() const
+{
+    const bool hasExifValues = !m_change.exifTexts.isEmpty() || m_change.lens || m_change.captureDate;
+    return (!concernsXmp(m_change) || m_item.canXMP())
+        && (!hasExifValues || ask<MetadataTool>()->canWrite(m_item.fileName()))
+        && (!changesPosition() || m_item.canSetGeotag()) && (m_change.turn == Turn::None || m_item.canTurn());
+}
+
+void ChangeSteps::writeFile()
+{
+    if (m_where == ChangeWhere::CatalogOnly
+        || (m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty()))
+        return;
+    if (!m_isTakenOver)
+        changeFile();
+    const pmrToken real = m_item.realToken();
+    if (!m_written.error && m_change.turn != Turn::None && real.theClass == ItemClass::Item)
+        m_storeAgain = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, m_path);
+}
+
+void ChangeSteps::changeFile()
+{
+    if (!platform::mayChange(fileSystemPath(m_path)))
+        m_written.error = ETIMEDOUT;
+    else if (!feFileExists(m_path))
+        m_written.error = whyNotFound(m_path);
+    else
+        m_written.error = m_cataloged.check(m_path);
+    if (m_written.error)
+        return;
+    const RealItem real(m_item);
+    const bool hasOtherChanges = real.isItem() && !isFileAsKnown(real.catID, real.catItemID, m_path);
+    if (hasOtherChanges && m_onlyIfKnown)
+        m_written.error = Result::ChangedMeanwhile;
+    else if (!m_change.MetadataChange::isEmpty())
+        writeMetadata();
+    if (!m_written.error && !m_change.tags.isEmpty())
+        writeTags();
+    m_written.hasOtherChanges |= hasOtherChanges;
+}
+
+// If another program changes the file in the meantime, this starts again with its new content, unless another
+// photo has got the name.
+void ChangeSteps::writeMetadata()
+{
+    // Undo also gets this result if the values themselves have changed since. Then more tries are useless.
+    const int mostTries = m_change.takesBack ? 2 : 20;
+    m_written = ask<MetadataTool>()->write(m_path, m_change);
+    for (int tries = 1; tries < mostTries && m_written.error == Result::ChangedMeanwhile; ++tries) {
+        if (const Result another = m_cataloged.check(m_path)) {
+            m_written.error = another;
+            return;
+        }
+        m_written = ask<MetadataTool>()->write(m_path, m_change);
+        m_written.hasOtherChanges = true;
+    }
+}
+
+// Not for changes that only fill in missing values: the file isn't missing them any more, so writeFile() must
+// check it again.
+void ChangeSteps::takeOver(const MetadataWritten &written)
+{
+    m_isTakenOver = !m_change.fillsGaps;
+    if (m_isTakenOver)
+        m_written = written;
+}
+
+void ChangeSteps::writeTags()
+{
+    const QStringList former = changedList(feCopyItemTags(m_path, false).split('\r'), {});
+    const QStringList tags = changedList(former, m_change.tags.forList(former, Qt::CaseSensitive));
+    m_written.tagsError = KVFileManager::writeFinderTags(tags, m_path);
+    if (m_written.tagsError)
+        return;
+    m_written.wroteFile |= tags != former;
+    m_formerTags = former;
+    m_tags = tags.join('\r');
+}
+
+void ChangeSteps::takeWhatFileKept()
+{
+    if (m_change.position && m_written.formerPosition)
+        m_change.position = m_written.formerPosition;
+    if (m_change.exifTexts.contains(ExifText::ImageId) && !m_written.formerImageId.isEmpty())
+        m_change.exifTexts[ExifText::ImageId] = m_written.formerImageId;
+}
+
+// The file has some values in more detail than the catalog, and lists may have entries of other programs.
+ReplacedValues::Values ChangeSteps::valuesBefore() const
+{
+    ReplacedValues::Values values = valuesToReplace(m_item, m_change);
+    if (changesPosition() && m_written.formerPosition)
+        values.former.position = m_written.formerPosition;
+    if (m_change.label)
+        values.former.label = m_written.formerLabel;
+    if (m_written.formerKeywords) {
+        values.lists.keywords = m_written.formerKeywords;
+        values.lists.hierarchicalKeywords = m_written.formerHierarchicalKeywords;
+    }
+    if (m_written.formerPeople)
+        values.lists.people = m_written.formerPeople;
+    if (m_written.formerAnnotations)
+        values.lists.annotations = m_written.formerAnnotations;
+    values.former.listsInFile = m_written.listsInFile;
+    values.reverseLists(
+        m_formerTags.value_or(m_item.finderTags()), m_written.formerPeople ? m_written.people : std::nullopt);
+    values.change.isRemembered = false;
+    values.change.takesBack.reset();
+    return values;
+}
+
+// Finds texts that people have replaced without seeing them. Undo also puts these into the catalog.
+void ChangeSteps::takeUnseenTexts(ReplacedValues::Values &replaced)
+{
+    if (!m_written.hasOtherChanges || m_where != ChangeWhere::FileAndCatalog)
+        return;
+    for (const auto &[code, former] : replaced.former.texts.asKeyValueRange()) {
+        const QString inFile = m_written.formerTexts.value(code), text = inFile.simplified();
+        if (text == m_change.seenTexts.value(code).simplified()
+            || m_change.texts.value(code).simplified().contains(text))
+            continue;
+        former = inFile;
+        m_unseenTexts << m_item.name() + ": " + inFile;
+        TavForceLog(formatText("replaced a text that was not in the catalog: %@: %@", {m_path, inFile}));
+    }
+}
+
+// If the whole file was restored, its lists weren't read.
+void ChangeSteps::takeFormerLists()
+{
+    const FormerLists &lists = m_change.takesBack->lists;
+    if (!m_written.keywords) {
+        m_written.keywords = lists.keywords;
+        m_written.hierarchicalKeywords = lists.hierarchicalKeywords;
+    }
+    if (!m_written.people)
+        m_written.people = lists.people;
+    if (!m_written.annotations)
+        m_written.annotations = lists.annotations;
+}
+
+Result ChangeSteps::store()
+{
+    if (m_written.error) {
+        TavForceLog(formatText("Error %i writing XMP data to %@", {m_written.error, m_path}));
+        if (!m_onlyLabelName)
+            return m_written.error;
+    }
+    for (const int code : std::as_const(m_written.keptTexts))
+        m_change.texts.remove(code);
+    if (!m_written.keptTexts.isEmpty() && m_change.isEmpty())
+        return Result::ChangedMeanwhile;
+    if (m_written.tagsError)
+        m_change.tags = {};
+    if (m_change.fillsGaps)
+        takeWhatFileKept();
+    if (m_change.captureDateShift && m_written.captureDate)
+        m_change.captureDate = m_written.captureDate;
+    m_change.exifTexts.insert(m_written.exifTexts);
+    if (m_change.takesBack && m_where != ChangeWhere::CatalogOnly)
+        takeFormerLists();
+    const auto before = m_change.isRemembered ? std::optional(valuesBefore()) : std::nullopt;
+    const Result error = storeAll();
+    if (before && error.tookEffect() && (m_written.wroteFile || valuesBefore() != before)) {
+        m_replaced = before;
+        takeUnseenTexts(*m_replaced);
+    }
+    return error ? error : Result(m_written.tagsError);
+}
+
+Result ChangeSteps::storeAll()
+{
+    if (m_item.isFinderVextalItem())
+        m_item.reloadMetadataFromFile();
+    else if (m_where == ChangeWhere::FileOnly)
+        return followFile();
+    else if (const Result error = storeInCatalog())
+        return error;
+    announceAll();
+    return storeLabelAndComment();
+}
+
+// Otherwise, the next update would read the file again for nothing.
+Result ChangeSteps::followFile() const
+{
+    const RealItem real(m_item);
+    if (m_written.wroteFile && !m_written.hasOtherChanges && !m_written.error)
+        dbUpdateDatesAndSizesForItem(real.catID, real.catItemID).ignore("an update sees it too");
+    return Result::Ok;
+}
+
+Result ChangeSteps::storeInCatalog()
+{
+    const RealItem real(m_item);
+    if (m_onlyLabelName)
+        return followFile();
+    if (!m_change.MetadataChange::isEmpty()) {
+        m_written.hasOtherChanges |= m_where == ChangeWhere::CatalogOnly; // nobody has looked into the file
+        if (const Result error = dbChangeCatItemMetadata(real.catID, real.catItemID, m_change, m_written))
+            return error;
+    }
+    if (m_storeAgain)
+        m_storeAgain().logFailure("reading a rotated picture again");
+    m_albums = m_change.albums.add;
+    if (m_change.tags.isEmpty())
+        return Result::Ok;
+    const QString tags = m_tags.value_or(changedList(m_item.finderTags(), m_change.tags).join('\r'));
+    return dbSetCatItemString(real.catID, real.catItemID, ItemString::FinderTags, tags);
+}
+
+Result ChangeSteps::storeLabelAndComment() const
+{
+    const RealItem real(m_item);
+    Result error = Result::Ok;
+    if (m_change.labelIndex && !m_item.isFinderVextalItem()) { // only catalogs have labels
+        const std::optional<QString> written = m_written.error ? std::nullopt : m_change.label;
+        error = setItemLabel(real.catID, real.catItemID, *m_change.labelIndex, written);
+        if (!error)
+            announce(Notify::LabelChanged, real);
+    }
+    const UndoScope noStep(UndoScope::Of::Script); // Undo restores the whole change
+    const Result commentError = m_change.comment ? m_item.setComment(*m_change.comment) : Result(Result::Ok);
+    return error ? error : commentError;
+}
+
+void ChangeSteps::announceAll() const
+{
+    const bool hasFurtherValues = !m_change.texts.isEmpty() || !m_change.people.isEmpty()
+        || !m_change.annotations.isEmpty() || !m_change.exifTexts.isEmpty() || m_change.dateCreated
+        || m_change.lens || m_change.captureDate;
+    const std::pair<bool, Notification<pmrToken>> changes[] = {
+        {m_change.changesKeywords() || !m_change.tags.isEmpty(), Notify::KeywordsChanged},
+        {hasFurtherValues, Notify::MetadataChanged},
+        {m_change.captureDate.has_value(), Notify::CaptureDateChanged},
+        {m_change.rating.has_value(), Notify::RatingChanged},
+        {changesPosition(), Notify::CatalogDataChanged},
+    };
+    const pmrToken item = m_item.isFinderVextalItem() ? m_item.token() : m_item.realToken();
+    for (const auto &[hasChanged, notification] : changes) {
+        if (hasChanged)
+            announce(notification, item);
+    }
+}

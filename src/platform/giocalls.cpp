@@ -1,9 +1,0 @@
-#include "platform/gio/giocalls.h"
-
-#include "platform/modules.h"
-
-GioCalls *gioCalls()
-{
-    static GioCalls *const calls = platform::callsOfModule<GioCalls>("tavrolind-gio");
-    return calls;
-}
