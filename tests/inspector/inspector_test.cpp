@@ -346,10 +346,10 @@ TEST(ValueField, LinesBreakBetweenWords)
         const int width = field->fontMetrics().horizontalAdvance("(270,553,174,016 byt") + 20;
         field->resize(width, field->heightForWidth(width));
         field->show();
-        const QTextLayout *layout = field->document()->firstBlock().layout();
-        ASSERT_GT(layout->lineCount(), 1);
-        for (int i = 1; i < layout->lineCount(); ++i)
-            EXPECT_TRUE(layout->text()[layout->lineAt(i).textStart() - 1].isSpace());
+        const QTextBlock text = field->document()->firstBlock();
+        ASSERT_GT(text.layout()->lineCount(), 1);
+        for (int i = 1; i < text.layout()->lineCount(); ++i)
+            EXPECT_TRUE(text.text()[text.layout()->lineAt(i).textStart() - 1].isSpace()) << i;
     }
 }
 
