@@ -266,9 +266,13 @@ TEST(KeptChanges, AreNewerThanTheLastSaveWhereverThatEnded)
         ASSERT_EQ(setComment(catalog, "readme.txt", "second"), 0);
         ASSERT_TRUE(CatalogStorage::keepEdits(*catalog));
         test.open();
-        const CatalogRef found = CatalogList::singleton().find(test.id("one.tavrolind7"));
         EXPECT_TRUE(QTest::qWaitFor(
-            [&] { return comment(found, "readme.txt") == "second" && !found->needsSave(); }, 30'000));
+            [&] {
+                // On a busy computer, it may only be listed once the interrupted save is finished.
+                const CatalogRef found = CatalogList::singleton().find(test.id("one.tavrolind7"));
+                return found && comment(found, "readme.txt") == "second" && !found->needsSave();
+            },
+            30'000));
     }
 }
 

@@ -169,8 +169,9 @@ void ValueField::paintEvent(QPaintEvent *event)
 
 void ValueField::paintPlates(QPainter &painter, const QTextLine &line) const
 {
-    const QTextLayout *layout = document()->firstBlock().layout();
-    const QString text = layout->text().sliced(line.textStart(), line.textLength());
+    const QTextBlock block = document()->firstBlock();
+    const QTextLayout *layout = block.layout(); // has no text, as Qt drops that to save memory
+    const QString text = block.text().sliced(line.textStart(), line.textLength());
     int start = line.textStart();
     for (const QString &token : text.split(tokenSeparator)) {
         const int end = start + int(token.size());
