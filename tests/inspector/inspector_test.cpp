@@ -353,20 +353,20 @@ TEST(ValueField, LinesBreakBetweenWords)
     }
 }
 
-TEST(ValueField, ThousandsOfKeywordsAreAsFastAsText)
+TEST(ValueField, ThousandsOfKeywordsAreFast)
 {
-    const auto timeFor = [](const std::function<void(ValueField &)> &fill) {
+    const auto timeFor = [](int keywords) {
         ValueField field;
         const std::clock_t start = std::clock();
-        fill(field);
+        field.setTokens(QString("keyword\n").repeated(keywords).split('\n'));
         field.resize(300, field.heightForWidth(300));
         field.grab({0, 0, 300, 900});
         return double(std::clock() - start);
     };
-    const QStringList keywords = QString("keyword\n").repeated(5000).split('\n');
-    const auto asText = [&](ValueField &field) { field.setValue(keywords.join(", ")); };
-    timeFor(asText); // loads the fonts
-    EXPECT_LT(timeFor([&](ValueField &field) { field.setTokens(keywords); }), 10 * timeFor(asText));
+    constexpr int few = 1000;
+    timeFor(few); // loads the fonts
+    // If each keyword took as long as all before it, ten times as many would take a hundred times as long.
+    EXPECT_LT(timeFor(10 * few), 40 * timeFor(few));
 }
 
 TEST(ValueField, OnlyTheValueIsCopied)

@@ -158,29 +158,28 @@ void ValueField::paintEvent(QPaintEvent *event)
         painter.setPen(Qt::NoPen);
         painter.setBrush(KVAppearance::singleton().controlTrackingBackgroundColor());
         const QTextLayout *layout = document()->firstBlock().layout();
+        const QString text = document()->firstBlock().text();
         for (int i = 0; i < layout->lineCount(); ++i) {
             const QTextLine line = layout->lineAt(i);
             if (line.rect().translated(layout->position()).intersects(QRectF(event->rect())))
-                paintPlates(painter, line);
+                paintPlates(painter, line, QStringView(text).sliced(line.textStart(), line.textLength()));
         }
     }
     QTextEdit::paintEvent(event);
 }
 
-void ValueField::paintPlates(QPainter &painter, const QTextLine &line) const
+void ValueField::paintPlates(QPainter &painter, const QTextLine &line, QStringView text) const
 {
-    const QTextBlock block = document()->firstBlock();
-    const QTextLayout *layout = block.layout(); // has no text, as Qt drops that to save memory
-    const QString text = block.text().sliced(line.textStart(), line.textLength());
+    const QPointF position = document()->firstBlock().layout()->position();
     int start = line.textStart();
-    for (const QString &token : text.split(tokenSeparator)) {
+    for (const QStringView token : text.split(tokenSeparator)) {
         const int end = start + int(token.size());
         const QRectF place(
             QPointF(line.cursorToX(start), line.y()), QPointF(line.cursorToX(end), line.rect().bottom()));
         const QMarginsF around(platePadding, plateOverhang, platePadding, plateOverhang);
         if (!token.isEmpty())
             painter.drawRoundedRect(
-                place.normalized().translated(layout->position()) + around, plateRadius, plateRadius);
+                place.normalized().translated(position) + around, plateRadius, plateRadius);
         start = end + int(tokenSeparator.size());
     }
 }

@@ -30,7 +30,7 @@ protected:
 private:
     QString keptTogether(QString words) const;
     QString withGoodBreaks(QString text) const;
-    void paintPlates(QPainter &painter, const QTextLine &line) const;
+    void paintPlates(QPainter &painter, const QTextLine &line, QStringView text) const;
 
     QString m_value;
     QStringList m_tokens;
