@@ -23,11 +23,9 @@
 #include "cataloging/windows/catalogingwindows.h"
 #include "controls/commands/commands.h"
 #include "controls/dialogs/customalert.h"
-#include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/progresswindow.h"
 #include "controls/dialogs/toolwindow.h"
 #include "controls/dialogs/unsavedtext.h"
-#include "controls/displays/transparentnotification.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -118,12 +116,6 @@ std::optional<int> AppDelegate::start(const Options &options)
     firstContact();
     m_window->showWindow();
 
-    Notifications::center().observe(Notify::EditMustWait, this, [] {
-        constexpr double secondsToRead = 4;
-        if (QWidget *window = QApplication::activeWindow())
-            TavTransparentNotification::showTransparentNotification(
-                Text::SavedAfterUpdate(), window, secondsToRead);
-    });
     Notifications::center().observe(Notify::TextsLost, this,
         [this](const QString &texts) { RunLoop::after(0, this, [texts] { tellLostTexts(texts); }); });
     Notifications::center().observe(Notify::UnseenTextsReplaced, this,

@@ -17,6 +17,7 @@
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/passingnotes.h"
 #include "core/feedback/serverwork.h"
 #include "core/feedback/serverwork.texts.h"
 #include "core/files/fileengine.h"
@@ -298,7 +299,7 @@ void EditedItems::write(const EditKind &kind, const QVariantList &typed) const
     edit->find();
     if (!areBeingUpdated())
         return writeNow(edit);
-    Notifications::center().post(Notify::EditMustWait);
+    tellInPassing(Text::SavedAfterUpdate());
     waiting().append(edit);
     unsaved().append(edit);
     keepUnsaved();

@@ -1,13 +1,7 @@
 #pragma once
 
 #include "catalog/changes/remembereditems.h"
-#include "core/base/notifications.h"
 #include "typing/editkind.h"
-
-namespace Notify {
-// What people typed is saved only after an update, and they should be told.
-inline constexpr Notification<> EditMustWait{"editMustWait"};
-}
 
 // Remembers the items that people are typing about. An update of their catalog may finish meanwhile and give
 // them new IDs, and a catalog can't be changed during an update. EditedItems still saves the text for the
