@@ -2,6 +2,7 @@
 
 #include "browser/itemwindow/itemwindowcontroller.h"
 #include "browser/quickfindquery.h"
+#include "browser/windowsearch.h"
 #include "search/query/searchselection.h"
 
 class KVColorButton;
@@ -77,8 +78,15 @@ protected:
     void dropEvent(QDropEvent *event) override;
 
 private:
-    // What to show about the search results, in addition to their number.
-    enum class FindState { Idle, Searching, Searched, NoCatalogsSelected, NotYetSearched, NoConditions };
+    using State = WindowSearch::State;
+    using Focus = WindowSearch::Focus;
+
+    // What happens when people close the editor.
+    enum class EditorCloses {
+        AfterSearch, // the results stay
+        WithoutSearch, // the last search counts again
+        ToFormerItems, // the same, and people return to the items that they left for the editor
+    };
 
     struct LibrarySelection : SearchSelection {
         explicit LibrarySelection(VXSourceViewController &source)
@@ -110,10 +118,12 @@ private:
     void setupSharing();
 
     void setupQuickFind();
-    void quickFind(const QString &text, bool canParse, bool whileTyping);
-    void startFind(const findQueryRecord &query, const QString &words, bool whileTyping);
-    void runFind(const findQueryRecord &query, bool whileTyping, bool newRoot);
-    void noteSearchedWords(const QString &words);
+    void quickFind(const QString &text, bool canParse, Focus focus);
+    void startFind(const findQueryRecord &query, const QString &words = {}, Focus focus = {});
+    void runFind(WindowSearch search);
+    void beginFind(const WindowSearch &search);
+    void dropFoundItems(State why = {});
+    void forgetOtherWords();
 
     void setupFindEditor();
     void updateFindEditorButtons();
@@ -130,7 +140,7 @@ private:
     void runSmartFolderSoon();
     void runSmartFolderQuery();
 
-    void switchToFoundItems(bool newRoot); // if false, a smart folder stays the root to show its own results
+    void switchToFoundItems();
     bool showsFoundItems() const;
     void reloadFoundItems();
     void appendFoundItems(bool resort);
@@ -149,22 +159,9 @@ private:
     // Whether the source list had the focus more recently than the item view.
     bool m_sourceHadFocusLast = false;
     bool m_sourceWasActive = false; // whether the source list was active when the focus last moved
-    FindState m_findState = FindState::Idle;
-    FindState m_stateBeforeEditor = FindState::Idle;
-    bool m_leftItemsForEditor = false; // the editor is open, and other items were shown before
+    WindowSearch m_search;
+    EditorCloses m_editorCloses = EditorCloses::AfterSearch;
     QString m_conditionsInEditor; // of the smart folder, as last read or saved
-    bool m_hasNewConditions = false; // changed since the smart folder was last searched
-    EmptyState m_refusal; // why the last search couldn't run; no title if it could
-    QString m_searchedWords; // null if the last search wasn't for words
-    // The search that found the current results; other windows can start searches, too.
-    std::optional<findQueryRecord> m_lastQuery;
-    bool m_hitsAreOld = false; // the results were removed because their catalog was updated
-    bool m_awaitsOwnFind = false; // distinguishes our own searches from those of scripts
-    bool m_findsWhileTyping = false;
-    // A script started the search while people were typing about an item, so the results must not take the
-    // focus.
-    bool m_interruptsTyping = false;
     std::optional<quint64> m_duplicatesSoFar; // set during a search for duplicates
     bool m_duplicatesAreOld = false; // the duplicates were removed because a catalog has changed
-    bool m_hitsAreOfSmartFolder = false; // stays true after people have left the smart folder
 };

@@ -68,18 +68,18 @@ void VXMainWindowController::updateFindEditorButtons()
 
 void VXMainWindowController::openFindEditorOfFoundItems()
 {
-    if (std::exchange(m_hitsAreOfSmartFolder, false))
-        dbFoundItemsDeleteAll();
+    if (m_search.isOfSmartFolder)
+        dropFoundItems();
     const ItemRef before = rootItem();
-    switchToFoundItems(true);
+    switchToFoundItems();
     setFindEditorVisibility(true);
-    m_leftItemsForEditor = rootItem() != before;
+    if (rootItem() != before && m_editorCloses == EditorCloses::WithoutSearch)
+        m_editorCloses = EditorCloses::ToFormerItems;
 }
 
-// If people haven't searched for anything, they return to what they saw before.
 void VXMainWindowController::closeFindEditor()
 {
-    const bool returns = m_findState == FindState::NotYetSearched && m_leftItemsForEditor;
+    const bool returns = m_editorCloses == EditorCloses::ToFormerItems;
     setFindEditorVisibility(false);
     if (returns && navButtonController()->canGoBack())
         navButtonController()->doNagivation(true);
@@ -106,9 +106,9 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
     if (visible == findEditorVisible())
         return;
     if (visible) {
-        const bool hasRun = showsSmartFolder() && m_findState == FindState::Searched;
-        if (dbFoundItemsGetAmount() == 0 && m_findState != FindState::Searching && !hasRun)
-            m_stateBeforeEditor = std::exchange(m_findState, FindState::NotYetSearched);
+        const bool hasResults = dbFoundItemsGetAmount() > 0 || m_search.state == State::Running;
+        const bool hasRun = showsSmartFolder() && m_search.query;
+        m_editorCloses = hasResults || hasRun ? EditorCloses::AfterSearch : EditorCloses::WithoutSearch;
         const findQueryRecord query = storedQuery().value_or(findDefaultQuery());
         m_conditionsInEditor = findQueryAsXMLString(query);
         m_findEditor = new VXFindParamViewController(query);
@@ -138,11 +138,9 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
                 int) { return m_findEditor->hasChanged() ? CommandState{false} : Commands::stateOfRedo(); });
     } else {
         saveCurrentQuery();
-        if (m_findState == FindState::NotYetSearched || m_hasNewConditions)
+        const QString shown = findQueryAsXMLString(m_findEditor->currentQuery());
+        if (!m_search.query || findQueryAsXMLString(*m_search.query) != shown)
             runSmartFolderSoon();
-        if (m_findState == FindState::NotYetSearched)
-            m_findState = m_stateBeforeEditor;
-        m_leftItemsForEditor = false;
         if (m_findEditor->isAncestorOf(focusWidget()))
             itemView()->makeFirstResponder();
         m_findEditor = nullptr;
@@ -164,7 +162,6 @@ void VXMainWindowController::saveCurrentQuery()
     if (query.rows.empty()) // keep the last search rather than none
         return;
     m_findEditor->noteSaved(); // even if saving failed, so that people are told only once
-    m_hasNewConditions = true;
     const QString text = findQueryAsXMLString(query);
     if (!showsSmartFolder())
         return mainWindowQuery.set(text);
@@ -221,8 +218,7 @@ void VXMainWindowController::buttonHitFind()
     if (query.rows.empty())
         return errorHandler(Text::NothingToSearchFor, false);
     saveCurrentQuery();
-    noteSearchedWords({});
-    runFind(query, false, false);
+    runFind({.query = query, .isOfSmartFolder = showsSmartFolder()});
 }
 
 void VXMainWindowController::searchTheseItems(const ItemList &items)
@@ -242,10 +238,8 @@ void VXMainWindowController::setNewRootItem(const ItemRef &item)
     if (showsSmartFolder())
         stopFinds(); // its results are no longer needed
     if (item && item->isSmartFolder()) {
-        noteSearchedWords({});
-        m_findState = FindState::Idle;
-        m_hitsAreOld = false;
-        dbFoundItemsDeleteAll();
+        dropFoundItems();
+        forgetOtherWords();
     }
     ItemWindowController::setNewRootItem(item);
     updateFindEditorButtons();

@@ -26,15 +26,7 @@
 #include "search/matchers/conditions.h"
 #include "search/query/findqueryxml.h"
 #include "search/query/searchselection.h"
-
-static EmptyState refusalOf(const findQueryRecord &query)
-{
-    const QRegularExpression invalid = findInvalidExpression(query);
-    if (invalid.isValid())
-        return {};
-    return {"magnifying-glass", Text::InvalidExpression(invalid.pattern()),
-        Text::MistakeInExpression(invalid.patternErrorOffset(), invalid.errorString())};
-}
+#include "search/windows/findparamview.h"
 
 static std::vector<quint32> catalogsOfSelection()
 {
@@ -56,8 +48,9 @@ void VXMainWindowController::setupQuickFind()
     m_quickFind = new QuickFindField([] { return int(catalogsOfSelection().size()); });
     m_quickFind->setMaximumWidth(340);
     toolbar()->addAtEnd(m_quickFind);
-    connect(m_quickFind, &QuickFindField::searchWanted, this,
-        [this](bool isFinal) { quickFind(m_quickFind->text(), true, !isFinal); });
+    connect(m_quickFind, &QuickFindField::searchWanted, this, [this](bool isFinal) {
+        quickFind(m_quickFind->text(), true, isFinal ? Focus::MovesToResults : Focus::StaysInField);
+    });
     // Works while another window is in front, too.
     Commands::offer(new QObject(this), "activateQuickFind", [this] {
         showWindow();
@@ -65,27 +58,23 @@ void VXMainWindowController::setupQuickFind()
         m_quickFind->selectAll();
     });
     Commands::offer(
-        this, "searchAgain", [this] { runFind(findQueryRecord(*m_lastQuery), false, false); },
-        [this] { return m_lastQuery.has_value(); });
+        this, "searchAgain", [this] { runFind(m_search); }, [this] { return m_search.query.has_value(); });
 
     Notifications &center = Notifications::center();
     center.observe(Notify::SearchStarted, this, [this] {
-        const bool isOwn = std::exchange(m_awaitsOwnFind, false);
-        if (!isOwn) {
-            m_refusal = {};
-            noteSearchedWords({});
-            m_lastQuery.reset();
-            m_hitsAreOfSmartFolder = false;
-            navigationBarController()->beginResults();
-        }
-        m_hitsAreOld = false;
-        m_findState = FindState::Searching;
-        switchToFoundItems(!isOwn);
+        if (m_search.state != State::Waiting)
+            beginFind({});
+        m_search.state = State::Running;
+        switchToFoundItems();
     });
     center.observe(Notify::NewFounds, this, [this] { appendFoundItems(false); });
-    center.observe(Notify::SearchDone, this, [this] { searchDone(); });
+    center.observe(Notify::SearchDone, this, [this] {
+        if (m_search.state != State::Waiting) // otherwise the search before has been stopped for this one
+            searchDone();
+    });
     center.observe(Notify::ClearedFounds, this, [this] {
-        m_hitsAreOld = true;
+        if (m_search.state == State::Running || m_search.state == State::Done)
+            m_search.state = State::Outdated;
         reloadFoundItems();
     });
 }
@@ -101,12 +90,12 @@ void VXMainWindowController::mainWindowSearchForString(
     if (setQuickFindField)
         m_quickFind->setText(text);
     if (useQuickFindOptions)
-        quickFind(text, canParse, false);
+        quickFind(text, canParse, Focus::MovesToResults);
     else
-        startFind(query, text, false);
+        startFind(query, text);
 }
 
-void VXMainWindowController::quickFind(const QString &text, bool canParse, bool whileTyping)
+void VXMainWindowController::quickFind(const QString &text, bool canParse, Focus focus)
 {
     findQueryRecord query = quickFindQuery(text, canParse, m_quickFind->kind());
     if (query.rows.empty())
@@ -115,25 +104,23 @@ void VXMainWindowController::quickFind(const QString &text, bool canParse, bool 
         query.source = FindSource::CurrentSelection;
         findAddCatIDListToQuery(query, catalogsOfSelection());
         if (query.catIDList.empty()) {
-            m_findState = FindState::NoCatalogsSelected;
-            m_searchedWords.clear();
-            dbFoundItemsDeleteAll();
-            switchToFoundItems(true);
-            return;
+            setFindEditorVisibility(false);
+            dropFoundItems(State::NoCatalogs);
+            return switchToFoundItems();
         }
     }
-    startFind(query, text, whileTyping);
+    startFind(query, text, focus);
 }
 
 void VXMainWindowController::runQuery(const findQueryRecord &query)
 {
-    startFind(query, {}, false);
+    startFind(query);
 }
 
 void VXMainWindowController::runQueryOfScript(const findQueryRecord &query)
 {
-    m_interruptsTyping = isActiveWindow() && isTypingAboutItem(*this);
-    runQuery(query);
+    const bool interrupts = isActiveWindow() && isTypingAboutItem(*this);
+    startFind(query, {}, interrupts ? Focus::StaysAway : Focus::MovesToResults);
 }
 
 void VXMainWindowController::runQueryString(const QString &xml)
@@ -142,42 +129,78 @@ void VXMainWindowController::runQueryString(const QString &xml)
         runQueryOfScript(*query);
 }
 
-void VXMainWindowController::startFind(const findQueryRecord &query, const QString &words, bool whileTyping)
+void VXMainWindowController::startFind(const findQueryRecord &query, const QString &words, Focus focus)
 {
     setFindEditorVisibility(false);
-    noteSearchedWords(words);
-    runFind(query, whileTyping, true);
+    runFind({.query = query, .words = words.simplified(), .focus = focus});
+}
+
+void VXMainWindowController::runFind(WindowSearch search)
+{
+    const findQueryRecord query = *search.query;
+    search.state = findInvalidExpression(query).isValid() ? State::Waiting : State::Refused;
+    dbFoundItemsDeleteAll();
+    beginFind(search);
+    if (search.focus == Focus::StaysAway)
+        setFocus();
+    // A progress window would take the focus from the search field.
+    findByQuery(query, search.focus != Focus::StaysInField);
+}
+
+void VXMainWindowController::beginFind(const WindowSearch &search)
+{
+    m_search = search;
+    m_editorCloses = EditorCloses::AfterSearch;
+    forgetOtherWords();
+    navigationBarController()->beginResults();
+    switchToFoundItems();
+}
+
+void VXMainWindowController::dropFoundItems(State why)
+{
+    m_search = {.state = why};
+    dbFoundItemsDeleteAll();
 }
 
 // The search field must not show the words of an earlier search. What people are typing there stays.
-void VXMainWindowController::noteSearchedWords(const QString &words)
+void VXMainWindowController::forgetOtherWords()
 {
-    m_searchedWords = words.simplified();
-    if (m_quickFind->text().simplified() != m_searchedWords && !m_quickFind->isBeingTyped())
+    if (m_quickFind->text().simplified() != m_search.words && !m_quickFind->isBeingTyped())
         m_quickFind->clear();
-    if (m_searchedWords.size() > 2 && m_searchedWords.startsWith('"') && m_searchedWords.endsWith('"'))
-        // The text that shows it adds its own quotes.
-        m_searchedWords = m_searchedWords.mid(1, m_searchedWords.size() - 2);
 }
 
-void VXMainWindowController::runFind(const findQueryRecord &query, bool whileTyping, bool newRoot)
+bool VXMainWindowController::showsSmartFolder() const
 {
-    m_findsWhileTyping = whileTyping;
-    m_refusal = refusalOf(query);
-    const bool canRun = m_refusal.title.isEmpty();
-    m_findState = canRun ? FindState::Idle : FindState::Searched;
-    m_hasNewConditions = false;
-    dbFoundItemsDeleteAll();
-    m_awaitsOwnFind = canRun;
-    m_lastQuery = query;
-    navigationBarController()->beginResults();
-    switchToFoundItems(newRoot);
-    if (whileTyping)
-        m_interruptsTyping = false; // people have moved on to the search field
-    else if (m_interruptsTyping)
-        setFocus();
-    m_hitsAreOfSmartFolder = showsSmartFolder();
-    findByQuery(query, !whileTyping); // a progress window would take the focus from the field
+    return rootItem() && rootItem()->isSmartFolder();
+}
+
+void VXMainWindowController::editSmartFolder(const ItemRef &smartFolder)
+{
+    enter(smartFolder);
+    setFindEditorVisibility(true);
+}
+
+// Later, since a search takes a while, and the caller has more to do after changing the root.
+void VXMainWindowController::runSmartFolderSoon()
+{
+    if (!showsSmartFolder())
+        return;
+    RunLoop::after(0, this, [this, chosen = rootItem()] {
+        if (rootItem() == chosen && !findEditorVisible())
+            runSmartFolderQuery();
+    });
+}
+
+// Searches in the same way as the editor, which ignores conditions without a text.
+void VXMainWindowController::runSmartFolderQuery()
+{
+    findQueryRecord query = storedQuery().value_or(findQueryRecord());
+    if (!query.rows.empty())
+        query = VXFindParamViewController(query).currentQuery();
+    if (!query.rows.empty())
+        return runFind({.query = query, .isOfSmartFolder = true});
+    dropFoundItems(State::NoConditions);
+    reloadFoundItems();
 }
 
 bool VXMainWindowController::showsFoundItems() const
@@ -185,9 +208,10 @@ bool VXMainWindowController::showsFoundItems() const
     return rootItem() && rootItem()->isFoundSet();
 }
 
-void VXMainWindowController::switchToFoundItems(bool newRoot)
+// A smart folder lists only the results of its own search.
+void VXMainWindowController::switchToFoundItems()
 {
-    if (showsFoundItems() && !(newRoot && rootItem()->isSmartFolder()))
+    if (showsFoundItems() && (!showsSmartFolder() || m_search.isOfSmartFolder))
         reloadFoundItems();
     else
         setNewRootItem(VextalItem::itemWithFoundSet(0));
@@ -205,7 +229,8 @@ void VXMainWindowController::reloadFoundItems()
 // An update removes the results. People can still finish what they are typing about one of them.
 void VXMainWindowController::inspectSelection()
 {
-    if (!(m_hitsAreOld && showsFoundItems() && activeInspector()->isEditingExistingItems()))
+    const bool isOutdated = showsFoundItems() && m_search.state == State::Outdated;
+    if (!(isOutdated && activeInspector()->isEditingExistingItems()))
         ItemWindowController::inspectSelection();
 }
 
@@ -224,8 +249,10 @@ void VXMainWindowController::appendFoundItems(bool resort)
 
 void VXMainWindowController::searchDone()
 {
-    const bool leavesFocus = std::exchange(m_interruptsTyping, false) || isTypingAboutItem(*this);
-    m_findState = FindState::Searched;
+    const Focus focus = std::exchange(m_search.focus, Focus::MovesToResults);
+    const bool leavesFocus = focus == Focus::StaysAway || isTypingAboutItem(*this);
+    if (m_search.state == State::Running)
+        m_search.state = State::Done;
     appendFoundItems(true);
     if (!showsFoundItems())
         return;
@@ -243,17 +270,25 @@ void VXMainWindowController::searchDone()
         itemView()->selectItemAtIndex(0);
         itemView()->scrollItemAtIndexToTop(0);
     }
-    const bool isTypingOn =
-        m_findsWhileTyping || m_quickFind->isBeingTyped(); // otherwise digits would rate the first result
+    // Otherwise digits would rate the first result.
+    const bool isTypingOn = focus == Focus::StaysInField || m_quickFind->isBeingTyped();
     if (!isTypingOn || focusWidget() != m_quickFind)
         itemView()->makeFirstResponder();
+}
+
+// The texts that show it add their own quotes.
+static QString withoutQuotes(const QString &words)
+{
+    const bool isQuoted = words.size() > 2 && words.startsWith('"') && words.endsWith('"');
+    return isQuoted ? words.mid(1, words.size() - 2) : words;
 }
 
 QString VXMainWindowController::heading() const
 {
     const QString name = ItemWindowController::heading();
-    return showsFoundItems() && !m_searchedWords.isEmpty() ? Text::HeadingWithWords(name, m_searchedWords)
-                                                           : name;
+    return showsFoundItems() && !m_search.words.isEmpty()
+        ? Text::HeadingWithWords(name, withoutQuotes(m_search.words))
+        : name;
 }
 
 // Null if the search has read all catalogs.
@@ -271,7 +306,7 @@ QString VXMainWindowController::itemCountText() const
     if (!showsFoundItems())
         return count;
     QStringList notes;
-    if (m_findState == FindState::Searching) {
+    if (m_search.state == State::Running) {
         notes << Text::Searching();
         if (const quint64 found = dbFoundItemsGetAmount(); found > quint64(itemView()->numUnfilteredItems()))
             count = CountedText{Text::CountOfOneItem, Text::CountOfItems}(qsizetype(found));
@@ -293,37 +328,45 @@ EmptyState VXMainWindowController::emptyStateOfFoundItems() const
     const auto state = [](const QString &title, const QString &advice) {
         return EmptyState{"magnifying-glass", title, advice};
     };
-    if (m_findState == FindState::Searching)
-        return state(Text::Searching(), {});
-    if (m_findState == FindState::NoCatalogsSelected)
-        return state(Text::NoCatalogsSelected(), Text::SelectCatalogsAdvice());
-    if (m_findState == FindState::NotYetSearched)
+    if (findEditorVisible() && m_editorCloses != EditorCloses::AfterSearch)
         return state(Text::BuildASearch(), Text::BuildASearchAdvice());
-    if (!m_refusal.title.isEmpty())
-        return m_refusal;
-    if (m_hitsAreOld) {
+    const std::optional<findQueryRecord> &query = m_search.query;
+    switch (m_search.state) {
+    case State::Running:
+        return state(Text::Searching(), {});
+    case State::NoCatalogs:
+        return state(Text::NoCatalogsSelected(), Text::SelectCatalogsAdvice());
+    case State::Refused: {
+        const QRegularExpression invalid = findInvalidExpression(*query);
+        return state(Text::InvalidExpression(invalid.pattern()),
+            Text::MistakeInExpression(invalid.patternErrorOffset(), invalid.errorString()));
+    }
+    case State::Outdated: {
         EmptyState old = state(Text::CatalogWasUpdated(), Text::SearchForFilesAgain());
-        if (m_lastQuery)
+        if (query)
             old.buttons.append({Text::SearchAgain(), "searchAgain"});
         return old;
     }
+    case State::NoConditions:
+        if (!storedQuery())
+            return {"caution", Text::SmartFolderUnreadable(),
+                Text::CatalogFileOutOfReach(rootItem()->currentPath(false))};
+        return state(Text::NoConditions(), Text::HowToEditSmartFolder());
+    default:
+        break;
+    }
     if (const QString unread = unreadCatalogsText(); !unread.isNull())
         return state(Text::NothingFound(), unread);
-    if (m_findState == FindState::NoConditions && !storedQuery())
-        return {"caution", Text::SmartFolderUnreadable(),
-            Text::CatalogFileOutOfReach(rootItem()->currentPath(false))};
-    if (m_findState == FindState::Searched && m_lastQuery && asksForTextInFiles(*m_lastQuery)
-        && findLacksStoredText())
+    if (query && asksForTextInFiles(*query) && findLacksStoredText())
         return state(Text::NothingFound(), Text::NoTextInCatalogs(Text::OptionTexts()));
     if (findEditorVisible())
         return state(Text::NothingFound(), Text::ChangeConditions());
     if (showsSmartFolder())
-        return state(m_findState == FindState::NoConditions ? Text::NoConditions() : Text::NothingFound(),
-            Text::HowToEditSmartFolder());
-    if (m_searchedWords.isEmpty()) // the search wasn't for text
+        return state(Text::NothingFound(), Text::HowToEditSmartFolder());
+    if (m_search.words.isEmpty())
         return state(Text::NothingFound(), {});
     const bool isNarrowed =
         m_quickFind->kind() != QuickFindKind::Everything || m_quickFind->searchesSelectedCatalogs();
-    return state(
-        Text::NothingFoundFor(m_searchedWords), isNarrowed ? Text::SearchIsLimited() : Text::TryFewerWords());
+    return state(Text::NothingFoundFor(withoutQuotes(m_search.words)),
+        isNarrowed ? Text::SearchIsLimited() : Text::TryFewerWords());
 }
