@@ -39,7 +39,7 @@ void TRGlobalMenuBar::activateLaunchAgentForHelperApp(const QString &program)
     const QByteArray entry = "[Desktop Entry]\nType=Application\nName=Tavrolind QuickFind\n" + programLine
         + '\n' + platform::entryLine("Exec", platform::entryCommand({program}))
         + "\nIcon=" + StatusBar::Service.toUtf8() + "\nX-LXQt-Need-Tray=true\n";
-    QDir().mkpath(QFileInfo(path).path());
+    feMakeFolder(QFileInfo(path).path()).ignore("saving tells why");
     feSaveFile(path, entry).logFailure("adding Skelmar to the programs started at login");
 }
 

@@ -7,8 +7,8 @@
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 
-#include <QFileInfo>
 #include <cerrno>
 #include <thread>
 
@@ -73,7 +73,7 @@ void DatabaseScan::lsScanOneCatalogFolder(const QString &path, quint32 id, size_
             if (record != noRecord)
                 m_folders[record].icon = readFolderIcon(path);
         } else if (item.isLink && item.file.isRegular()) {
-            m_files.push_back({QFileInfo(itemPath).canonicalFilePath(), id, item.file, name});
+            m_files.push_back({feRealPath(itemPath), id, item.file, name});
         } else if (item.file.isRegular()) {
             m_files.push_back({itemPath, id, item.file, {}});
         }

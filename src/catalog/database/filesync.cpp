@@ -9,8 +9,8 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/results.h"
+#include "core/files/filelookups.h"
 
-#include <QFileInfo>
 #include <QThreadPool>
 #include <algorithm>
 #include <cerrno>
@@ -26,7 +26,7 @@ static void syncCheckCatalogFileForModification(const CatalogRef &catalog)
 
 void FolderSync::takeInFile(const QString &name, const platform::FolderItem &item)
 {
-    const QString target = item.isLink ? QFileInfo(m_path + '/' + name).canonicalFilePath() : QString();
+    const QString target = item.isLink ? feRealPath(m_path + '/' + name) : QString();
     const QString path = item.isLink ? target : m_path + '/' + name;
     const QList<CatalogRef> namesakes = m_catalogs.values(name);
     for (const CatalogRef &known : namesakes) {

@@ -215,7 +215,7 @@ void QuickLaunchCache::fillLists() const
 Result writeQuickLaunchCache()
 {
     const QString path = QuickLaunchCache::path();
-    QDir().mkpath(path.first(path.lastIndexOf('/')));
+    feMakeFolder(path.first(path.lastIndexOf('/'))).ignore("saving tells why");
     return feSaveFile(path, QuickLaunchCache::ofLists().encode());
 }
 

@@ -11,8 +11,8 @@
 #include "core/base/log.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 
-#include <QDir>
 #include <QRegularExpression>
 
 namespace {
@@ -98,7 +98,7 @@ QString dbGetVolumeStartPath(quint32 catalog, const QString &mountPath)
 QString fileOfTrack(const QString &disc, quint32 track)
 {
     static const QRegularExpression number("\\d+");
-    for (const QString &name : QDir(disc).entryList(QDir::Files)) {
+    for (const QString &name : feFileNames(disc)) {
         if (number.match(name).captured().toUInt() == track)
             return name;
     }

@@ -1,6 +1,7 @@
 #include "catalog/entries/sequenceframes.h"
 
-#include <QDir>
+#include "core/files/filelookups.h"
+
 #include <QRegularExpression>
 #include <algorithm>
 
@@ -37,12 +38,12 @@ bool SequenceFrames::contain(QByteArrayView name) const
 
 QStringList framesOfSequence(const QString &path)
 {
-    const QDir folder(path.section('/', 0, -2) + '/');
+    const QString folder = path.section('/', 0, -2) + '/';
     const SequenceFrames frames(path.section('/', -1));
     QStringList paths;
-    for (const QString &name : folder.entryList(QDir::Files | QDir::Hidden, QDir::Name)) {
+    for (const QString &name : feFileNames(folder)) {
         if (frames.contain(name.toUtf8()))
-            paths << folder.filePath(name);
+            paths << folder + name;
     }
     return paths;
 }

@@ -5,10 +5,10 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 #include "core/formats/imagedata.h"
 #include "core/preferences/opendatabase.h"
 
-#include <QFileInfo>
 #include <QSet>
 #include <atomic>
 
@@ -49,7 +49,7 @@ dbCatFolderRecord describeFolder(const QString &path, quint32 parent, const plat
 
 std::optional<dbCatFolderRecord> describeLinkedFolder(const QString &link, quint32 parent)
 {
-    const QString target = QFileInfo(link).canonicalFilePath();
+    const QString target = feRealPath(link);
     platform::FileId file;
     if (fileSystemPath(target).isNull() || platform::fileId(fileSystemPath(target), &file) != 0)
         return {};

@@ -1,10 +1,8 @@
 #include "catalog/storage/catalogfolders.h"
 
 #include "core/base/log.h"
-#include "core/files/fileengine.h"
-#include "platform/files/hangingservers.h"
+#include "core/files/filelookups.h"
 
-#include <QFileInfo>
 #include <QHash>
 #include <algorithm>
 #include <atomic>
@@ -168,9 +166,7 @@ quint32 CatalogFolders::takeNextID()
 static QString resolveLink(const dbCatFolderRecord &folder)
 {
     const QString parent = lsGetCatFolderPath(folder.parent);
-    const bool isReachable = !parent.isNull() && platform::mayAskFor(fileSystemPath(parent));
-    const QString target =
-        isReachable ? QFileInfo(parent + '/' + folder.aliasFileName).canonicalFilePath() : QString();
+    const QString target = parent.isNull() ? QString() : feRealPath(parent + '/' + folder.aliasFileName);
     if (target.isEmpty())
         return {};
     CatalogFolders::singleton().edit(

@@ -9,9 +9,8 @@
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/versions/moveditems.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 #include "platform/files/hangingservers.h"
-
-#include <QDir>
 
 // Old catalogs have no UUID, and others may have been made in the same minute.
 static bool isCopyOf(const CatalogContents &file, const CatalogContents &ours)
@@ -46,10 +45,9 @@ static QString findDamagedFile(const StoredCatalog &given, const QString &name)
         folders.push_back(folder.id);
     for (const quint32 folder : folders) {
         const QString place = lsGetCatFolderPath(folder);
-        const QStringList files = place.isNull() ? QStringList() : QDir(place).entryList(QDir::Files);
-        for (const QString &file : files) {
+        for (const QString &file : place.isNull() ? QStringList() : feFileNames(place)) {
             const QString path = place + '/' + file;
-            if (!isDamagedVersionOf(given, path, file == name))
+            if (file.startsWith('.') || !isDamagedVersionOf(given, path, file == name))
                 continue;
             if (file == name)
                 return path;

@@ -6,6 +6,7 @@
 #include "cataloging/volumes/diskid.h"
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 #include "core/formats/imagedata.h"
 #include "core/text/common.texts.h"
 #include "platform/files/attributes.h"
@@ -22,8 +23,10 @@ static QString volumeName(const catSettingsBlock &request)
 
 QString sourceName(const catSettingsBlock &request)
 {
-    const QFileInfo folder(QFileInfo(request.sourcePath).canonicalFilePath());
-    return request.sourceIsVolumeRoot ? volumeName(request) : folder.fileName();
+    if (request.sourceIsVolumeRoot)
+        return volumeName(request);
+    const QString folder = feRealPath(request.sourcePath);
+    return QFileInfo(folder.isEmpty() ? request.sourcePath : folder).fileName();
 }
 
 // The icon is in the resource fork of a file in the folder, after its length.

@@ -33,7 +33,9 @@ QStringList FilesInFolder::beginningWith(const QString &path)
     const platform::FileId now = stateOf(name);
     if (folder.path != name || folder.state != now) {
         const Clock::time_point begin = Clock::now();
-        folder = {name, now, QDir(name).entryList(QDir::Files | QDir::Hidden | QDir::System, QDir::Unsorted)};
+        folder = {name, now, {}};
+        if (now.isFolder()) // otherwise, the server may be hanging
+            folder.files = QDir(name).entryList(QDir::Files | QDir::Hidden | QDir::System, QDir::Unsorted);
         for (QString &file : folder.files)
             file.prepend(name);
         std::ranges::sort(folder.files);

@@ -23,6 +23,7 @@
 #include "core/feedback/resulttext.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 #include "core/text/common.texts.h"
 #include "core/text/countedtext.h"
 #include "inspector/commands/commands.texts.h"
@@ -85,13 +86,13 @@ QString placeOf(const QString &path)
         && (id.isFolder() || std::filesystem::hard_link_count(bytes.toStdString(), error) == 1))
         return QString("%1:%2").arg(id.device).arg(id.inode);
     const QFileInfo file(path);
-    return path.isNull() ? QString() : QFileInfo(file.path()).canonicalFilePath() + '/' + file.fileName();
+    return path.isNull() ? QString() : feRealPath(file.path()) + '/' + file.fileName();
 }
 
 // Counts the files on disk, since a folder may contain more than its catalog lists.
 quint64 countFiles(const QString &path, const Progress &progress)
 {
-    if (QFileInfo(path).isSymLink() || !fePathIsFolder(path))
+    if (!fePathIsFolder(path))
         return 1;
     quint64 count = 0;
     const QDir::Filters all = QDir::Files | QDir::Hidden | QDir::System;

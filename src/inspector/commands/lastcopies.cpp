@@ -10,6 +10,7 @@
 #include "core/feedback/serverwork.h"
 #include "core/files/copycheck.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 #include "inspector/commands/commands.texts.h"
 #include "platform/files/files.h"
 
@@ -75,7 +76,7 @@ FileOnDisk look(const DuplicateMember &member)
     platform::FileId file, folder;
     if (path.isNull() || platform::fileId(QFile::encodeName(path), &file, true) != 0)
         return {member};
-    const QFileInfo real(QFileInfo(path).canonicalFilePath());
+    const QFileInfo real(feRealPath(path));
     if (platform::fileId(QFile::encodeName(real.path()), &folder, true) != 0)
         return {member};
     return {member, real.filePath(),
@@ -318,7 +319,7 @@ void ChosenDuplicates::expectAgain(const ItemList &items)
     if (files.isEmpty())
         return; // finding out where a million items are takes long
     for (const ItemRef &item : items) {
-        const auto file = files.constFind(QFileInfo(item->currentPath(false)).canonicalFilePath());
+        const auto file = files.constFind(feRealPath(item->currentPath(false)));
         if (file != files.cend())
             m_fileOf[{RealItem(*item).catID, RealItem(*item).catItemID}] = *file;
     }

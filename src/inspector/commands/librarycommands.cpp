@@ -30,6 +30,7 @@
 #include "core/feedback/resulttext.h"
 #include "core/feedback/resulttext.texts.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 #include "core/text/textformats.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/givencatalogs.texts.h"
@@ -154,7 +155,7 @@ ItemRef newCatalogFolder(const ItemList &selection)
 void addCatalogFile(const QString &path, quint32 folder, std::function<void(const ItemRef &)> show)
 {
     const QFileInfo file(path);
-    for (const QString &spelling : {file.absoluteFilePath(), file.canonicalFilePath()}) {
+    for (const QString &spelling : {file.absoluteFilePath(), feRealPath(path)}) {
         if (const quint32 known = lsGetCatalogIDFromFilePath(spelling))
             return show(VextalItem::itemWithCatalog(known));
     }
@@ -183,7 +184,7 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
     if (name.startsWith('.'))
         name.front() = '-'; // the next update would skip a hidden file
     QString target = folderPath + '/' + name;
-    if (feFileExists(target) && QFileInfo(target) != file) // many disks have the same name
+    if (feFileExists(target) && feRealPath(target) != feRealPath(path)) // many disks have the same name
         target = folderPath + '/'
             + feGetUniqueFileName(folderPath, QFileInfo(name).completeBaseName(), file.suffix());
     copier->copyFileAtPath(path, target, Text::CopyingCatalog());
@@ -285,7 +286,7 @@ bool createFolder(const QString &name, const VextalItem &location)
         error = Result::FileNotFound;
     else if (feFileExists(path))
         error = Result::FileExists;
-    else if (dbGetLastUsedCatItemID(real.catID) == noID || !QDir().mkpath(path))
+    else if (dbGetLastUsedCatItemID(real.catID) == noID || feMakeFolder(path))
         error = Result::WritePermission;
     std::optional<quint32> folder = real.isItem() ? real.catItemID : 0;
     for (auto part = names.begin(); !error && part != names.end(); ++part) {

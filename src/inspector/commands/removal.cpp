@@ -20,6 +20,7 @@
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 #include "core/text/countedtext.h"
 #include "inspector/commands/commands.texts.h"
 #include "platform/files/files.h"
@@ -56,8 +57,7 @@ void takeInAs(const pmrToken &former, const QString &path)
     }
     const bool isListed = lsGetCatalogIDFromFilePath(path) || CatalogList::singleton().find(former.catID);
     CatalogRef catalog;
-    if (isListed || QFileInfo(path).isSymLink()
-        || CatalogStorage::open(path, *around, &catalog, former.catID) != 0)
+    if (isListed || feIsLink(path) || CatalogStorage::open(path, *around, &catalog, former.catID) != 0)
         return;
     CatalogList::singleton().add(catalog);
     announce(Notify::ItemAdded, former);

@@ -8,11 +8,10 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 #include "core/text/common.texts.h"
 #include "organize/copying/copying.texts.h"
 #include "organize/copying/copyprogress.h"
-
-#include <QFileInfo>
 
 TavCopyFileAsync::TavCopyFileAsync(quint32 targetFolderID, Delegate didFinishCopy)
     : m_targetFolderID(targetFolderID)
@@ -28,8 +27,7 @@ void TavCopyFileAsync::copyFileAtPath(
     m_sourcePath = source;
     m_targetPath = target;
     m_makeRoom = std::move(makeRoom);
-    const QByteArray from = fileSystemPath(QFileInfo(source).canonicalFilePath()),
-                     to = fileSystemPath(target);
+    const QByteArray from = fileSystemPath(feRealPath(source)), to = fileSystemPath(target);
     if (to.isNull())
         return tellFailure(Result::NoPath);
     if (platform::isCopyOntoItself(from, to))

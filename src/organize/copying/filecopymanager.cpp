@@ -19,6 +19,7 @@
 #include "core/files/acceptedpath.h"
 #include "core/files/checksum.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 #include "core/files/sidecars.h"
 #include "core/files/targetfolder.h"
 #include "core/text/common.texts.h"
@@ -27,7 +28,6 @@
 #include "organize/copying/copynames.h"
 #include "organize/copying/copyprogress.h"
 
-#include <QFileInfo>
 #include <QSet>
 #include <QUrl>
 #include <cerrno>
@@ -175,7 +175,7 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
         copied.insert({sidecar, folder});
         copies.insert(target.toLower());
         // Don't change the sidecar through a symbolic link, because that would change the original.
-        if (name != lastNameOf(source.path()) && isXmp && !QFileInfo(target).isSymLink())
+        if (name != lastNameOf(source.path()) && isXmp && !feIsLink(target))
             ask<Sidecars>()->renamed(target, copy);
     }
     change.lookAgain();

@@ -2,6 +2,7 @@
 
 #include "cataloging/walk/entryrecords.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 #include "platform/volumes/volumes.h"
 
 #include <QDir>
@@ -95,7 +96,7 @@ LiveSearch::LiveSearch(const QStringList &places, LiveTest test, Collector colle
     m_rules.walker = ScanSource::Walker::Tree;
     for (const QString &place : places) {
         const auto top = std::make_shared<FoundFolder>();
-        top->path = fileSystemPath(QFileInfo(place).canonicalFilePath());
+        top->path = fileSystemPath(feRealPath(place));
         top->ignoresInvisibles = !m_test.asksForHidden();
         platform::FileId id;
         if (m_places.contains(top->path) || platform::fileId(top->path, &id) != 0)

@@ -18,8 +18,6 @@
 #include "search/smartfolders/defaultsearches.h"
 #include "search/smartfolders/smartfolders.texts.h"
 
-#include <QDir>
-
 namespace {
 
 constexpr quint64 largestQuery = 1 << 20; // enough for thousands of catalogs
@@ -82,7 +80,7 @@ void VXSmartFoldersManager::willLoad()
 
 QString VXSmartFoldersManager::baseFolder(bool create)
 {
-    if (!create || m_folder.isNull() || m_isShared || QDir().mkpath(m_folder))
+    if (!create || m_folder.isNull() || m_isShared || feMakeFolder(m_folder) == 0)
         return m_folder;
     TavLog(formatText("error creating smart folders directory %@", {m_folder}));
     return {};
@@ -91,7 +89,7 @@ QString VXSmartFoldersManager::baseFolder(bool create)
 // Keeps people's own smart folders with the same names.
 void VXSmartFoldersManager::installDefaults() const
 {
-    if (!QDir().mkpath(m_folder))
+    if (feMakeFolder(m_folder))
         return; // tries again at the next start
     for (const auto &[name, query] : defaultSearches()) {
         const QString path = m_folder + '/' + feColonNameForString(name) + ".query";
