@@ -103,14 +103,14 @@ quint32 ListedCatalog::folder(const QString &name, quint32 parent)
     return addFolder(item, parent);
 }
 
-quint32 ListedCatalog::folderOfPath(QStringView path, QChar separator, quint32 root)
+quint32 ListedCatalog::folderOfPath(QStringView path, QChar separator)
 {
-    if (m_lastPath.path == path && m_lastPath.separator == separator && m_lastPath.root == root)
+    if (m_lastPath.path == path && m_lastPath.separator == separator)
         return m_lastPath.folder;
-    quint32 folderID = root;
+    quint32 folderID = 0;
     for (const QStringView name : path.tokenize(separator, Qt::SkipEmptyParts))
         folderID = folder(name.toString(), folderID);
-    m_lastPath = {path.toString(), root, folderID, separator};
+    m_lastPath = {path.toString(), folderID, separator};
     return folderID;
 }
 

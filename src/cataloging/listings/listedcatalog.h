@@ -65,7 +65,7 @@ public:
     // is used only in the first call for a folder. Without a name, this means the parent folder itself.
     quint32 addFolder(const ListedItem &folder, quint32 parent = 0);
     quint32 folder(const QString &name, quint32 parent = 0); // finds or creates it
-    quint32 folderOfPath(QStringView path, QChar separator, quint32 root = 0); // "a//b/" is "a/b"
+    quint32 folderOfPath(QStringView path, QChar separator); // "a//b/" is "a/b"
     void countUnlisted(quint64 bytes, quint32 folder); // adds the size of a file that isn't listed itself
 
     // Leaves out names that begin with a dot, together with everything in such folders.
@@ -109,7 +109,7 @@ private:
     quint32 m_lastPlace = 0; // a shortcut, since most files are listed folder by folder
     struct {
         QString path;
-        quint32 root = 0, folder = 0;
+        quint32 folder = 0;
         QChar separator;
     } m_lastPath;
     quint32 m_count = 0;

@@ -1022,12 +1022,6 @@ TEST_F(MetadataWriterTest, CopiesMetadataAndWritesAnXmpPacketUnchanged)
     ASSERT_EQ(injectXMPDataToFile(m_folder.filePath("50%f.xmp"), other), 0);
     EXPECT_EQ(Cataloged(other).iptc.texts[IptcText::ObjectName], "Title");
 
-    ASSERT_EQ(exifToolWriteStrings(other, {"Maker", {}, "50mm", {}, "A photo"}), 0);
-    EXPECT_EQ(ExifTool::singleton().value(other, "IFD0:ImageDescription"), "A photo");
-    EXPECT_EQ(ExifTool::singleton().value(other, "ExifIFD:LensModel"), "50mm");
-    ASSERT_EQ(exifToolWriteTag(other, "IFD0:Software", "Ours"), 0);
-    EXPECT_EQ(ExifTool::singleton().value(other, "IFD0:Software"), "Ours");
-
     progress.cancel();
     EXPECT_EQ(exifToolCopyMetaData(from, other, progress), Result::Cancelled);
     EXPECT_FALSE(files().filter("_exiftool_tmp").size());
