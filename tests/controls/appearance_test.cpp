@@ -137,6 +137,15 @@ TEST(Appearance, DrawsEveryIconInTheColorsOfTheScheme)
     EXPECT_LT(darkness(copyIcon(QIcon::Active)), 0.4) << "on the dark highlight of a menu";
 }
 
+TEST(Appearance, IconsAreSharpOnDenseScreensAndDrawnOnlyOnce)
+{
+    const QIcon gear = KVAppearance::singleton().coloredImageNamed("gear");
+    const QPixmap drawn = gear.pixmap(QSize(16, 16), 2);
+    EXPECT_EQ(drawn.size(), QSize(32, 32));
+    EXPECT_EQ(drawn.deviceIndependentSize(), QSizeF(16, 16));
+    EXPECT_EQ(drawn.cacheKey(), gear.pixmap(QSize(16, 16), 2).cacheKey());
+}
+
 TEST(Appearance, MenusTallerThanTheScreenScrollInsteadOfGrowingWider)
 {
     KVAppearance::singleton();

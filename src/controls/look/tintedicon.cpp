@@ -39,8 +39,10 @@ public:
 
     // Returns the picture with its scale already set. Otherwise QIcon would make a copy to set it, and a PDF
     // file would contain every copy.
-    QPixmap scaledPixmap(const QSize &size, QIcon::Mode mode, QIcon::State state, qreal scale) override
+    QPixmap scaledPixmap(const QSize &askedFor, QIcon::Mode mode, QIcon::State state, qreal scale) override
     {
+        // Before Qt 6.8, QIcon has already multiplied the size by the scale.
+        const QSize size = QT_VERSION < QT_VERSION_CHECK(6, 8, 0) ? askedFor : askedFor * scale;
         const QString key = QString("icon %1 %2 %3x%4 %5 %6")
                                 .arg(color(mode).name(), QString::number(mode))
                                 .arg(size.width())
