@@ -97,11 +97,10 @@ protected:
             }
             menu->close();
         });
-        QTest::mousePress(window->findChild<QWidget *>(button), Qt::LeftButton);
-        settle();
+        clickOn(window->findChild<QWidget *>(button)); // returns when the menu has closed
     }
 
-    void clickField(const QWidget *field) { click(inWindow(field, field->rect().center())); }
+    void clickOn(const QWidget *widget) { click(inWindow(widget, widget->rect().center())); }
 
     bool inspectorShows(const QString &text) const
     {
@@ -135,7 +134,7 @@ TEST_F(FirstHour, FromAFolderOfPhotosToAnOpenedHit)
     choose("navSortPopupMenu", "Size");
     EXPECT_EQ(shown(), "city.jpg More forest.jpg beach.jpg");
 
-    clickField(find<ContentPane>()->findChild<QLineEdit *>());
+    clickOn(find<ContentPane>()->findChild<QLineEdit *>());
     type("jpg");
     ASSERT_TRUE(eventually([&] { return shown() == "city.jpg forest.jpg beach.jpg"; })) << shown();
 
@@ -151,7 +150,7 @@ TEST_F(FirstHour, FromAFolderOfPhotosToAnOpenedHit)
     click(placeOf("beach.jpg"), Qt::ControlModifier);
     EXPECT_EQ(selected(), "beach.jpg forest.jpg");
 
-    clickField(find<QuickFindField>());
+    clickOn(find<QuickFindField>());
     type("sunset");
     ASSERT_TRUE(eventually([&] { return shown() == "dunes.jpg"; })) << shown();
     EXPECT_TRUE(inspectorShows("sunset"));
