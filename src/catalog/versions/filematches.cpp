@@ -95,13 +95,22 @@ bool FileMatches::areDifferent(const ComparedItem &file, const ComparedItem &oth
     // creation date, but the same modification date, which most edits would have changed.
     const bool isOfSameBurst =
         isRenamed && file->modified == other->modified && file->created != other->created;
-    return !showTheSame(a, b) && (isOfSameBurst || wasCopied(file) || wasCopied(other));
+    return !showTheSame(a, b) && (isOfSameBurst || isShownThere(file) || isShownThere(other));
 }
 
-bool FileMatches::wasCopied(const ComparedItem &photo)
+// Whether a photo in the other version looks the same. If so, this isn't an edited version of any other
+// photo. Unchanged photos aren't among editedFiles(), but their copies have the same size.
+bool FileMatches::isShownThere(const ComparedItem &photo)
 {
-    const auto known = m_copied.constFind(photo);
-    return known != m_copied.constEnd() ? *known : *m_copied.insert(photo, isCopiedPhoto(photo));
+    if (const auto known = m_shownThere.constFind(photo); known != m_shownThere.constEnd())
+        return *known;
+    ComparedVersion &others = photo.otherVersion();
+    const quint64 captured = photo.shot().captured;
+    const bool isShown = isCopiedPhoto(photo)
+        || (captured
+            && std::ranges::any_of(editedFiles(others, QByteArray::number(captured)),
+                [&](quint32 other) { return certainlyShowTheSame(photo, others.item(other)); }));
+    return *m_shownThere.insert(photo, isShown);
 }
 
 // If a film only gets a title, it still begins with the same picture, is as long as before, and has nearly

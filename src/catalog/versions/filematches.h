@@ -34,13 +34,13 @@ private:
     std::vector<ComparedItem> withPictureOf(const ComparedItem &photo);
     int likeness(const ComparedItem &file, const ComparedItem &other);
     bool areDifferent(const ComparedItem &file, const ComparedItem &other);
-    bool wasCopied(const ComparedItem &photo);
+    bool isShownThere(const ComparedItem &photo);
     static void preferEditedFiles(std::vector<Pair> &pairs);
     void match(std::vector<Pair> pairs);
 
     FolderMatches &m_folders;
     QHash<ComparedItem, ComparedItem> m_closest; // results for both versions
     QSet<ComparedItem> m_unclear; // all that had a file like them; see isUnclear()
-    QHash<ComparedItem, bool> m_copied;
+    QHash<ComparedItem, bool> m_shownThere;
     std::map<ComparedVersion *, QHash<QByteArray, QList<quint32>>> m_edited; // filled when first needed
 };
