@@ -6,7 +6,8 @@ people update single folders. After each update of the whole disk, every photo m
 albums. Each round has its own seed, one more than that of the
 round before, so SEED repeats a failed round. After a failure, the script leaves out whatever isn't needed for it, and
 prints the steps that are left. The rules are in photos/judge.py."""
-import collections, dataclasses, datetime, itertools, json, os, pathlib, random, shutil, signal, subprocess, sys, time
+import collections, contextlib, dataclasses, datetime, itertools, json, os, pathlib, random, shutil, signal, subprocess
+import sys, time
 
 import computer
 from gi.repository import Gio, GLib
@@ -192,12 +193,12 @@ class Round(computer.Computer):
         update of the disk must still find out."""
         self.has_updated_folder = True
         name, = self.values(self.property("catalogList"), "name").popitem()[1]
-        questions = [("SelectCatalogByName", "(s)", (name,)), ("RunMenuCommand", "(ss)", ("Update Folder", "File")),
-                     ("SelectCatalogByName", "(s)", (name,))]  # waits for its turn
+        self.ask_all("SelectCatalogByName", "(s)", [(name,)])
         if folder:
-            questions.insert(1, ("SelectContentItemByName", "(s)", (folder,)))
-        for method, kinds, values in questions:
-            self.ask_all(method, kinds, [values])
+            with contextlib.suppress(GLib.Error):  # a new one isn't in the catalog, which stays selected
+                self.ask_all("SelectContentItemByName", "(s)", [(folder,)])
+        self.ask_all("RunMenuCommand", "(ss)", [("Update Folder", "File")])
+        self.ask_all("SelectCatalogByName", "(s)", [(name,)])  # waits for its turn
 
     def travel(self, zone):
         """Starts the program again in another time zone."""
