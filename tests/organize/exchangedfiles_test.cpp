@@ -111,6 +111,9 @@ const std::vector<Case> &cases()
         {"the same, and the renamed one was rated", {"IMG_1.jpg"},
             "mv IMG_1.jpg old.jpg; cp ../new.jpg IMG_1.jpg; edit -Rating=5 old.jpg",
             {{"old.jpg", "IMG_1.jpg"}}},
+        {"a photo was moved, renamed and rated, and a scan got its old name", {"a/1.jpg", "b/2.txt"},
+            "mv a/1.jpg b/Lake.jpg; edit -Rating=5 b/Lake.jpg; convert ../new.jpg -strip a/1.jpg",
+            {{"b/Lake.jpg", "a/1.jpg"}, {"b/2.txt", "b/2.txt"}}, "UTC", WithFolder::LeftToWholeCatalog, "a/"},
         {"photos were moved, one of them was rated, and new ones got their old names",
             {"a/1.jpg", "a/2.jpg", "b/3.jpg"},
             "mv a/1.jpg b; mv a/2.jpg b/4.jpg; edit -Rating=5 b/4.jpg; cp ../new.jpg a/1.jpg; cp ../new.jpg "

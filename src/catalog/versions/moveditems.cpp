@@ -188,13 +188,14 @@ bool MovedItems::Comparison::isEdited(const ComparedItem &before, const Compared
 }
 
 // Whether the old file was renamed or moved, and this is a new one with its old name, such as the next scan.
-// The old file still has its creation date, which a copy wouldn't have.
+// Then the old file was edited in its new place, or still has its creation date. A copy wouldn't have that.
 bool MovedItems::Comparison::hasTakenNameOf(const ComparedItem &before, const ComparedItem &now)
 {
     const ComparedItem moved = m_files.closest(before);
-    return moved && moved != now && before->created && moved->created == before->created
-        && now->created != before->created && !mayBeBackup(moved, before) && !hasSameContent(before, now)
-        && !differOnlyInMetadata(before, now) && hasCreationDates();
+    return moved && moved != now && before->created && now->created != before->created
+        && (moved->created == before->created || !hasSameContent(before, moved))
+        && !mayBeBackup(moved, before) && !hasSameContent(before, now) && !differOnlyInMetadata(before, now)
+        && hasCreationDates();
 }
 
 // Some servers don't store creation dates and repeat the modification dates instead, even those of copies.
