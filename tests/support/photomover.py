@@ -205,6 +205,7 @@ class Round(computer.Computer):
         self.quit()
         self.zone = zone
         self.start()
+        self.until(lambda: self.property("catalogList"))
 
     # What happens to them
 
