@@ -7,6 +7,8 @@
 #include "cataloging/walk/sequences.h"
 #include "core/base/ascii.h"
 
+#include <algorithm>
+
 using platform::FolderEntry;
 
 // Settings can change, but a folder that a reader once turned into one file stays one.
@@ -29,6 +31,13 @@ bool isSameKind(const ScanSource &source, const ItemRecord &item, const FolderEn
         && !(entry.kind == FolderEntry::Link && source.settings.ignoreAliases);
 }
 
+// Nearly all names are their own keys, which then needn't be copied.
+static QByteArray keyFor(QByteArrayView name, const auto &makeKey)
+{
+    return isAscii(name) && !name.contains(':') ? QByteArray::fromRawData(name.data(), name.size())
+                                                : makeKey(name);
+}
+
 KnownItems::KnownItems(const CatalogSnapshot &catalog, const FoundFolder &folder, const ScanSource &source)
     : m_catalog(catalog)
     , m_source(source)
@@ -37,25 +46,30 @@ KnownItems::KnownItems(const CatalogSnapshot &catalog, const FoundFolder &folder
     const std::span<const quint32> items =
         folder.previous && !folder.isNew ? catalog.children(*folder.previous) : std::span<const quint32>();
     m_items.reserve(items.size());
-    m_byKey.reserve(qsizetype(items.size()));
+    m_byKey.reserve(items.size());
     for (const quint32 id : items) {
         const ItemRecord *item = catalog.data().record(id);
-        const QByteArray name = itemNameOnDisk(catalog.data(), id);
+        const QByteArrayView name = diskName(catalog.data(), *item);
         if (item->type == sequenceCode && item->creator == sequenceCode)
             m_sequences.emplace_back(m_items.size(), SequenceFrames(catalog.text(name)));
-        m_byKey.insert(isAscii(name) ? name : nameKey(catalog.text(name).toUtf8()), m_items.size());
-        m_items.push_back({item, name});
+        const QByteArray key =
+            keyFor(name, [&](QByteArrayView text) { return nameKey(catalog.text(text).toUtf8()); });
+        m_byKey.emplace_back(qHash(key), m_items.size());
+        m_items.push_back({item, name, key});
     }
+    std::ranges::sort(m_byKey);
 }
 
 const ItemRecord *KnownItems::take(const FolderEntry &entry)
 {
-    const QByteArray key = keyOfDiskName(entry.name);
+    const QByteArray key = keyFor(entry.name, keyOfDiskName);
     Known *best = nullptr;
-    for (auto [found, end] = m_byKey.equal_range(key); found != end; ++found) {
-        Known &known = m_items[*found];
+    for (const auto &[hash, place] :
+        std::ranges::equal_range(m_byKey, qHash(key), {}, &std::pair<size_t, size_t>::first)) {
+        Known &known = m_items[place];
         // Two spellings of a name have the same key.
-        if (!known.isThere && (isSameKind(m_source, *known.item, entry) || isElsewhere(*known.item, entry))
+        if (known.key == key && !known.isThere
+            && (isSameKind(m_source, *known.item, entry) || isElsewhere(*known.item, entry))
             && (!best || known.name == entry.name))
             best = &known;
     }

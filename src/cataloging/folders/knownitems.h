@@ -4,7 +4,7 @@
 #include "catalog/storage/snapshot.h"
 #include "platform/files/folderreading.h"
 
-#include <QMultiHash>
+#include <vector>
 
 struct FoundFolder;
 struct ScanSource;
@@ -25,7 +25,8 @@ public:
 private:
     struct Known {
         const ItemRecord *item;
-        QByteArray name;
+        QByteArrayView name;
+        QByteArray key; // see nameKey()
         bool isThere = false;
     };
 
@@ -36,6 +37,6 @@ private:
     const ScanSource &m_source;
     const FoundFolder &m_folder;
     std::vector<Known> m_items;
-    QMultiHash<QByteArray, size_t> m_byKey;
+    std::vector<std::pair<size_t, size_t>> m_byKey; // hashes of the keys, and places in m_items
     std::vector<std::pair<size_t, SequenceFrames>> m_sequences;
 };

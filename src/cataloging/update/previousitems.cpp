@@ -68,12 +68,12 @@ QByteArray PreviousItems::utf8(QByteArrayView stored) const
     return m_isUtf8 ? stored.toByteArray() : PMRStringFromMacRoman(stored).toUtf8();
 }
 
-QByteArrayView PreviousItems::diskName(const ItemRecord &item) const
+QByteArrayView diskName(const ItemData &data, const ItemRecord &item)
 {
     const QByteArrayView before = item.flags & ItemFlag::RenamedInCatalog
-        ? fieldOfItem(m_data, item.id, ItemField::NameOnDisk)
+        ? fieldOfItem(data, item.id, ItemField::NameOnDisk)
         : QByteArrayView();
-    return before.isEmpty() ? fieldOfItem(m_data, item.id, ItemField::Name) : before;
+    return before.isEmpty() ? fieldOfItem(data, item.id, ItemField::Name) : before;
 }
 
 QByteArray PreviousItems::nameKey(const ItemRecord &item) const

@@ -8,6 +8,8 @@
 
 struct FoundEntry;
 
+QByteArrayView diskName(const ItemData &data, const ItemRecord &item); // as the catalog stores it
+
 // Finds the items of a catalog that is being updated by what the disk says about them. Any thread.
 class PreviousItems {
 public:
@@ -20,7 +22,7 @@ public:
     QByteArray text(quint32 item, quint32 field) const; // in UTF-8
     // Whether any item has this comment or these tags.
     bool haveText(quint32 field, const QByteArray &text) const { return m_texts.contains({field, text}); }
-    QByteArrayView diskName(const ItemRecord &item) const; // as the catalog stores it
+    QByteArrayView diskName(const ItemRecord &item) const { return ::diskName(m_data, item); }
     QByteArray nameKey(const ItemRecord &item) const;
     QByteArray pathOf(const ItemRecord &item) const; // on disk, relative to the top folder; begins with "/"
     FoundEntry asItWas(const ItemRecord &item) const; // for one that can't be read now
