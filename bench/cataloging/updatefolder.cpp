@@ -1,6 +1,5 @@
-// Updates one folder of a catalog: an unchanged tree of 100,000 files, compared with the time that `find`
-// takes to print their sizes and dates; and 10,000 new files in a catalog of a million, whose files
-// milliontree.h makes.
+// Updates one folder of a catalog: unchanged files, compared with the time that `find` takes to print their
+// sizes and dates; and 10,000 new files in a catalog of a million, whose files milliontree.h makes.
 #include "milliontree.h"
 #include "runs.h"
 
@@ -28,23 +27,26 @@ void writeFiles(const QString &folder, int count)
     }
 }
 
-void measureUnchanged(const QString &tree)
+void measureUnchanged(const char *what, const ItemRef &folder, const QString &path)
+{
+    const double find = bestOf([&] {
+        platform::ChildProcess::start("find", {path, "-printf", "%s %T@ %p\\n"}, 0)->wait(600'000);
+    });
+    const double seconds = bestOf([&] { update(folder); });
+    std::printf("%-40s %6.3f s  %5.3f of find (target for 100,000: 0.05)\n", what, seconds, seconds / find);
+}
+
+void measureTree(const QString &tree)
 {
     constexpr int folders = 1000, filesInEach = 100;
     for (int folder = 0; folder < folders; ++folder)
         writeFiles(tree + QString::asprintf("/%02d/%02d", folder / 50, folder % 50), filesInEach);
     catSettingsBlock request = requestFor(tree);
-    const ItemRef top =
-        VextalItem::itemWithCatalog(waitForCatalog(caPBCatalog(request), folders * filesInEach));
-    const double find = bestOf([&] {
-        platform::ChildProcess::start("find", {tree, "-printf", "%s %T@ %p\\n"}, 0)->wait(600'000);
-    });
-    std::printf("find, 100,000 files                      %6.3f s\n", find);
-    std::printf(
-        "unchanged tree of 100,000 files          %6.3f s (target: as find)\n", bestOf([&] { update(top); }));
+    const quint32 catalog = waitForCatalog(caPBCatalog(request), folders * filesInEach);
+    measureUnchanged("100,000 unchanged files", VextalItem::itemWithCatalog(catalog), tree);
 }
 
-void measureAdding(const QString &tree)
+void measureInMillion(const QString &tree)
 {
     constexpr int added = 10'000;
     const QString folder = tree + "/added";
@@ -52,6 +54,8 @@ void measureAdding(const QString &tree)
     catSettingsBlock request = requestFor(tree);
     request.photoMeta = request.videoMeta = request.audioMeta = false;
     const quint32 catalog = waitForCatalog(caPBCatalog(request), MillionTree::files);
+    const ItemRef department = VextalItem::itemWithCatalog(catalog)->subNodes().first();
+    measureUnchanged("50,000 unchanged files in a million", department, department->POSIXPath());
     writeFiles(folder, added);
     const double seconds = secondsOf([=] { update(VextalItem::itemWithCatalog(catalog)); });
     const quint64 files = CatalogList::singleton().find(catalog)->block().mNumberOfFiles;
@@ -69,6 +73,6 @@ int main(int argc, char **argv)
     const BenchDatabase bench(argc, argv);
     const ModelServices services;
     const QTemporaryDir tree;
-    measureUnchanged(tree.path());
-    measureAdding(MillionTree::path());
+    measureTree(tree.path());
+    measureInMillion(MillionTree::path());
 }
