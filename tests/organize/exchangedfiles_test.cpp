@@ -174,6 +174,8 @@ const std::vector<Case> &cases()
             "mv unmarked.jpg 1.jpg", {}},
         {"the same with texts, which have no capture date", {"1.txt", "unmarked.txt"},
             "mv unmarked.txt 1.txt", {}},
+        {"the same with a scan, which was rated", {"1.jpg", "unmarked blank.jpg"},
+            "edit -Rating=5 *blank.jpg; mv *blank.jpg 1.jpg", {}},
         {"a new photo got the name of a deleted one", {"IMG_1.jpg", "2.txt"}, "cp ../new.jpg IMG_1.jpg",
             {{"2.txt", "2.txt"}}, "UTC", WithFolder::LeftToWholeCatalog},
         {"a photo was copied over another one", {"1.jpg", "2.jpg", "scan.jpg"},

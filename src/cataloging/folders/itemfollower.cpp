@@ -233,6 +233,17 @@ void ItemFollower::match()
             }
         }
     }
+    // A file that nobody would miss may have replaced one that people would.
+    for (size_t i = 0; i < all().size(); ++i) {
+        const quint32 now = idOf(i);
+        if (!all()[i].replaced || all()[i].hasVanished || m_owners.contains(now))
+            continue;
+        const quint32 former = m_moved->formerly(now);
+        if (m_missing.contains(former) && !m_heirs.contains(former)) {
+            m_heirs.insert(former, now);
+            m_owners.insert(now, former);
+        }
+    }
 }
 
 // If a folder is found whose contents the catalog doesn't show, such as an archive, they have moved with it.
@@ -264,9 +275,11 @@ bool ItemFollower::isAnotherFile(const FoundItem &file, quint32 id) const
 std::vector<size_t> ItemFollower::filesToRead() const
 {
     constexpr size_t most = 200; // on a slow server, reading thousands of photos would take too long
-    QSet<QByteArray> lost; // suffixes, which edited files keep
+    QSet<QByteArray> missed, lost; // suffixes, which edited files keep
     for (const quint32 item : m_moved ? m_missing : QSet<quint32>()) {
         if (isMissed(item))
+            missed.insert(suffixOf(nameBefore(item)));
+        if (isLost(item))
             lost.insert(suffixOf(nameBefore(item)));
     }
     QSet<quint32> folders; // in which files have exchanged their names
@@ -289,7 +302,9 @@ std::vector<size_t> ItemFollower::filesToRead() const
     }
     std::erase_if(maybe, [&](size_t i) {
         const FoundItem &file = all()[i];
-        return !lost.contains(suffixOf(file.name()))
+        const QByteArray suffix = suffixOf(file.name());
+        const bool mayBeOther = file.replaced && isValued(file.replaced) && lost.contains(suffix);
+        return !missed.contains(suffix) && !mayBeOther
             && !(file.replaced && folders.contains(file.item.record.parent));
     });
     if (maybe.size() <= most)
