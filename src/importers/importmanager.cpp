@@ -45,15 +45,19 @@ void VXImportManager::importFile(const QString &path, quint32 targetFolder, cons
 {
     if (!chosen && (VXWorkspace::isVolumeOrFolder(path) || !canImportFile(path)))
         return;
-    const Request request = {path, targetFolder, chosen, editionOf(path, chosen)};
+    Request request = {path, targetFolder, chosen, editionOf(path, chosen)};
     const auto other = std::ranges::find_if(m_forImporting, [&](const Request &waiting) {
         return !waiting.hasBegun && !waiting.edition.medium.isEmpty()
             && waiting.edition.medium == request.edition.medium;
     });
     if (other == m_forImporting.end())
+        return enqueue(m_forImporting, request);
+    const auto rank = [](const Request &of) { return std::pair(of.edition.isComplete, of.edition.number); };
+    if (rank(*other) < rank(request))
+        std::swap(*other, request);
+    // Reading a list that was cut off leaves the catalog of its medium as it is, and tells people about it.
+    if (other->edition.isComplete && !request.edition.isComplete)
         enqueue(m_forImporting, request);
-    else if (other->edition.number < request.edition.number)
-        *other = request;
 }
 
 ListEdition VXImportManager::editionOf(const QString &path, const ImportFormat *chosen) const
@@ -125,7 +129,7 @@ void VXImportManager::import(const Request &request)
     };
     if (const int error = errorOfOpening(request.path))
         return ioErrorNameRef(Text::ToReadImport, error, QFileInfo(request.path).fileName());
-    if (!request.edition.medium.isEmpty()
+    if (!request.edition.medium.isEmpty() && request.edition.isComplete
         && !mayReplaceNewerCatalog(request.edition, QFileInfo(request.path).fileName()))
         return;
     QString message;

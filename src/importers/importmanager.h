@@ -28,7 +28,7 @@ public:
     bool canImportFile(const QString &path) const;
     // Imports the file in the chosen format, or else in the first format that fits. Without a chosen format,
     // folders and files that no format might read are ignored. Of several lists of the same medium that wait
-    // together, only the newest is imported.
+    // together, the newest complete one is imported.
     void importFile(const QString &path, quint32 targetFolder, const ImportFormat *chosen = nullptr);
 
     bool isIdle() const { return m_forCataloging.empty() && m_forImporting.empty(); }

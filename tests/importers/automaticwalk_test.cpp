@@ -243,6 +243,32 @@ TEST(AutomaticWalk, ATruncatedIndexKeepsTheOldCatalogOfItsTape)
         << qPrintable(bench.alerts[0].message);
 }
 
+TEST(AutomaticWalk, TheNewestCompleteIndexWinsAndPeopleHearOfTheTruncatedOne)
+{
+    for (const QStringList &opened : {QStringList{"7", "8", "9"}, QStringList{"9", "8", "7"}}) {
+        Workbench bench;
+        const QTemporaryDir folder;
+        VXImportManager manager(everyFormat());
+        for (const QString &generation : opened) {
+            const QByteArray number = generation.toLatin1();
+            const QByteArray index = "<?xml version=\"1.0\"?>\n<ltfsindex><volumeuuid>0815-4711</volumeuuid>"
+                                     "<generationnumber>"
+                + number + "</generationnumber><directory><contents><file><name>" + number
+                + "</name></file><file><name>b</name></file></contents></directory></ltfsindex>";
+            const QString path = folder.filePath(generation + ".schema");
+            ASSERT_EQ(feSaveFile(path, generation == "9" ? index.first(index.indexOf("<name>b")) : index), 0);
+            manager.importFile(path, 0);
+        }
+        while (!manager.isIdle())
+            manager.doPeridicalTasks();
+        ASSERT_EQ(CatalogList::singleton().all().size(), 1);
+        EXPECT_EQ(pathsOf(CatalogList::singleton().all().front()), QStringList({"8", "b"}));
+        ASSERT_EQ(bench.alerts.size(), 1);
+        EXPECT_TRUE(bench.alerts[0].message.contains("'8' was not changed"))
+            << qPrintable(bench.alerts[0].message);
+    }
+}
+
 TEST(AutomaticWalk, TheNewestIndexOfATapeWinsAndAnOlderOneAsks)
 {
     Workbench bench;

@@ -15,6 +15,7 @@ struct ImportRequest {
 struct ListEdition {
     QString medium; // null if there can be only one list
     quint64 number = 0; // the highest is the newest
+    bool isComplete = true; // not cut off
 };
 
 struct ImportOutcome {

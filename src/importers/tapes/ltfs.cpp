@@ -2,6 +2,7 @@
 
 #include "catalog/entries/entries.texts.h"
 #include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "core/text/strings.h"
 #include "importers/markup/xmlexport.h"
@@ -188,6 +189,20 @@ quint64 generationOf(const Catalog &catalog)
 }
 }
 
+static bool isCutOff(const QString &path)
+{
+    constexpr quint64 enoughForEnd = 1024;
+    int file;
+    if (feOpenExistingFilePath(path, &file, false) != 0)
+        return false;
+    const quint64 size = feGetEOF(file), count = std::min(size, enoughForEnd);
+    QByteArray end(qsizetype(count), '\0');
+    quint64 done = 0;
+    feReadFromFile(file, size - count, count, end.data(), &done);
+    feCloseFile(file);
+    return !end.contains("</ltfsindex");
+}
+
 ListEdition ltfsEdition(const QString &path)
 {
     constexpr quint32 longestHeader = 131072; // a tape's comment can have 64 KB
@@ -202,6 +217,7 @@ ListEdition ltfsEdition(const QString &path)
         else if (xml.name() == u"generationnumber")
             edition.number = text.toULongLong();
     }
+    edition.isComplete = !isCutOff(path);
     return xml.name() == u"directory" ? edition : ListEdition();
 }
 
