@@ -1,6 +1,7 @@
 #include "organize/albums/albumcontent.h"
 
 #include "catalog/items/vextalitem.h"
+#include "platform/system/memory.h"
 
 #include <QHash>
 
@@ -58,11 +59,17 @@ std::vector<quint32> idsAfterUpdate(
     return found;
 }
 
-// If only a few items are looked for in a large album, the others needn't be hashed. Empty if there are many.
-QSet<pmrToken> ifFew(const std::vector<pmrToken> &items, size_t all)
+void makeRoom(AlbumContent::Items &items, qsizetype count)
 {
-    constexpr size_t muchLess = 8;
-    return items.size() * muchLess < all ? QSet(items.begin(), items.end()) : QSet<pmrToken>();
+    items.reserve(count);
+    platform::useLargePages(items.data(), size_t(count) * sizeof(AlbumContent::Item));
+}
+
+// If only a few items are looked for in a large album, the others needn't be hashed. Empty if there are many.
+QSet<pmrToken> ifFew(const std::vector<pmrToken> &items, qsizetype all)
+{
+    constexpr qsizetype muchLess = 8;
+    return qsizetype(items.size()) * muchLess < all ? QSet(items.begin(), items.end()) : QSet<pmrToken>();
 }
 
 }
@@ -91,7 +98,7 @@ AlbumContent AlbumContent::decode(QByteArrayView text, const FormerVersions *for
     album.m_head = (headEnd < 0 ? text : text.first(headEnd)).toByteArray();
     QByteArrayView rest = text.sliced(album.m_head.size());
     constexpr qsizetype leastLength = 160; // of a reference; counting them takes longer than reading them
-    album.m_items.reserve(size_t(rest.size() / leastLength));
+    makeRoom(album.m_items, rest.size() / leastLength);
     QSet<QByteArray> texts; // shares equal texts, because many references name the same catalog and folders
     while (std::optional<ItemReference> reference = ItemReference::takeFrom(rest)) {
         for (QByteArray *repeated : {&reference->uuid, &reference->catName, &reference->folder})
@@ -106,7 +113,7 @@ QByteArray AlbumContent::encode() const
 {
     constexpr qsizetype usualLength = 256;
     QByteArray text = m_head;
-    text.reserve(text.size() + qsizetype(m_items.size()) * usualLength);
+    text.reserve(text.size() + m_items.size() * usualLength);
     platform::useLargePages(text.data(), size_t(text.capacity()));
     if (!text.endsWith('\n'))
         text.append('\n');
@@ -234,7 +241,7 @@ ItemList AlbumContent::itemsThere(const ItemRef &album) const
 {
     std::map<quint32, CatalogSnapshot> versions;
     ItemList list;
-    list.reserve(qsizetype(m_items.size()));
+    list.reserve(m_items.size());
     for (const Item &item : m_items) {
         if (!item.isThere())
             continue;
@@ -292,8 +299,8 @@ bool AlbumContent::insert(const std::vector<pmrToken> &items, const pmrToken &be
     };
     std::map<quint32, Source> sources;
     const qsizetype place = find(before) - m_items.begin();
-    const size_t others = m_items.size();
-    m_items.reserve(others + items.size());
+    const qsizetype others = m_items.size();
+    makeRoom(m_items, others + qsizetype(items.size()));
     for (const pmrToken &item : items) {
         if (known.contains(item))
             continue;
@@ -314,7 +321,7 @@ bool AlbumContent::insert(const std::vector<pmrToken> &items, const pmrToken &be
         }
         m_items.push_back(std::move(member));
     }
-    std::rotate(m_items.begin() + place, m_items.begin() + qsizetype(others), m_items.end());
+    std::rotate(m_items.begin() + place, m_items.begin() + others, m_items.end());
     return m_items.size() > others;
 }
 
@@ -338,8 +345,8 @@ bool AlbumContent::remove(const std::vector<pmrToken> &items)
 {
     findItemsLike(items);
     const QSet<pmrToken> removed(items.begin(), items.end());
-    return std::erase_if(
-        m_items, [&](const Item &item) { return item.isThere() && removed.contains(item.token()); });
+    return m_items.removeIf(
+        [&](const Item &item) { return item.isThere() && removed.contains(item.token()); });
 }
 
 std::vector<qsizetype> AlbumContent::placesOf(const std::vector<pmrToken> &items)
@@ -368,15 +375,15 @@ bool AlbumContent::putBack(const std::vector<pmrToken> &items, const std::vector
         inOrder.insert(places[i], items[i]);
         placeOf.insert(items[i], places[i]);
     }
-    const qsizetype others = qsizetype(m_items.size());
+    const qsizetype others = m_items.size();
     const QList<pmrToken> added = inOrder.values();
     const bool hasAdded = insert({added.begin(), added.end()}, {});
     Items merged;
-    merged.reserve(m_items.size());
+    makeRoom(merged, m_items.size());
     const auto middle = m_items.begin() + others;
     for (auto other = m_items.begin(), back = middle; other != middle || back != m_items.end();) {
-        const bool isHere = back != m_items.end()
-            && (other == middle || placeOf.value(back->token()) <= qsizetype(merged.size()));
+        const bool isHere =
+            back != m_items.end() && (other == middle || placeOf.value(back->token()) <= merged.size());
         merged.push_back(std::move(isHere ? *back++ : *other++));
     }
     m_items = std::move(merged);
@@ -438,8 +445,7 @@ bool AlbumContent::forgetMissing(const CatalogSnapshot &catalog, const QSet<quin
         if (file && (changed.contains(file.id()) || changed.contains(file.parent())))
             taken.insert(missing[i]);
     }
-    return !taken.isEmpty()
-        && std::erase_if(m_items, [&](const Item &item) { return taken.contains(&item); }) > 0;
+    return !taken.isEmpty() && m_items.removeIf([&](const Item &item) { return taken.contains(&item); }) > 0;
 }
 
 bool AlbumContent::replaceReferences(const CatalogSnapshot &catalog, const ItemMeant &meant)
@@ -448,7 +454,7 @@ bool AlbumContent::replaceReferences(const CatalogSnapshot &catalog, const ItemM
         return false;
     const quint32 catalogID = catalog.catalog()->id();
     bool changed = false;
-    QSet<const Item *> gone; // collect them first, because erase_if() moves items while it runs
+    QSet<const Item *> gone; // collect them first, because removeIf() moves items while it runs
     for (Item *item : itemsOf(catalogID)) {
         const std::optional<quint32> id = meant(*item);
         if (!id)
@@ -463,7 +469,7 @@ bool AlbumContent::replaceReferences(const CatalogSnapshot &catalog, const ItemM
         changed = true;
     }
     if (!gone.isEmpty())
-        std::erase_if(m_items, [&](const Item &item) { return gone.contains(&item); });
+        m_items.removeIf([&](const Item &item) { return gone.contains(&item); });
     return changed;
 }
 
@@ -493,7 +499,7 @@ bool AlbumContent::followUpdate(FormerVersion &former, const CatalogSnapshot &no
         }
     }
     findItemsIn(now, {}); // all are found, so this only remembers the version
-    std::erase_if(m_items, [&](const Item &item) { return dropped.contains(&item); });
+    m_items.removeIf([&](const Item &item) { return dropped.contains(&item); });
     return changed || !dropped.isEmpty();
 }
 

@@ -6,8 +6,8 @@
 #include "catalog/hooks/albums.h"
 #include "catalog/items/itemref.h"
 #include "catalog/library/cataloglookups.h"
-#include "platform/system/memory.h"
 
+#include <QList>
 #include <QSet>
 #include <map>
 
@@ -58,7 +58,7 @@ public:
 
     static QByteArray emptyFile() { return "<VextalAlbum>\n</VextalAlbum>\n"; }
     const QByteArray &head() const { return m_head; }
-    using Items = platform::LargeVector<Item>; // people can add a million at once
+    using Items = QList<Item>; // copies share them, which counts if there are a million
     const Items &items() const { return m_items; }
     std::vector<pmrToken> tokens() const; // of items that were found
     void findItems(); // loads the catalogs and indexes each of them once

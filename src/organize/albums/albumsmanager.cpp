@@ -196,7 +196,7 @@ void VXAlbumsManager::take(Change &change)
         change.content.wasSaved();
         noteWritten(tokenOfFile(change.album), change.file);
     }
-    m_contents.insert(change.album, std::move(change.content));
+    m_contents.emplace(change.album, std::move(change.content));
 }
 
 // While a panel is open, updates can end, and people can quit. So whoever changes albums or m_former, or
@@ -220,10 +220,10 @@ Result VXAlbumsManager::change(
         return error;
     if (const Result error = readUnlessWhole(album))
         return error;
-    constexpr size_t alwaysQuick = 50'000;
+    constexpr qsizetype alwaysQuick = 50'000;
     Change change = {album, path(tokenOfFile(album)), content(album)};
     Result result;
-    if (panel == Panel::Never || change.content.items().size() + chosen.size() <= alwaysQuick) {
+    if (panel == Panel::Never || change.content.items().size() + qsizetype(chosen.size()) <= alwaysQuick) {
         result = carryOut(change, edit, chosen);
         take(change);
     } else {
