@@ -115,7 +115,7 @@ void PanelProgress::showNews()
 
 int runBehindPanel(TextID what, const std::function<int()> &work)
 {
-    constexpr std::chrono::milliseconds undisturbed(1000);
+    constexpr std::chrono::milliseconds undisturbed(500); // people notice a longer wait
     PanelProgress panel({.title = what(), .caption = what, .stopButton = {}});
     panel.setIndeterminate(true);
     return runJob(panel, [&](Progress &) { return work(); }, {undisturbed, [&] { panel.openNow(); }});
