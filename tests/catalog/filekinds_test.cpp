@@ -17,6 +17,8 @@ TEST(FileKinds, FollowTheSuffix)
         {".nef", 0},
         {"a.x3f", FileKind::CameraRaw | FileKind::MetadataToolRaw},
         {"clip.Eyetv", FileKind::Movie},
+        {"clip.3GP", FileKind::Movie},
+        {"a.jfif", FileKind::Jpeg},
         {"song.opus", FileKind::Song},
         {"a.gpr", FileKind::CameraRaw | FileKind::GoPro},
         {"x.AFdesign", FileKind::OtherPhoto},

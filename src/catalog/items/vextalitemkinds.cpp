@@ -209,7 +209,7 @@ bool VextalItem::canExportPhoto() const
 bool VextalItem::canXMP() const
 {
     const QString file = nameOfFile(*this);
-    const bool formatTakesIt = fileKinds(file) & (FileKind::Photo | FileKind::Movie)
+    const bool formatTakesIt = fileKinds(file) & (FileKind::AnyPhoto | FileKind::Movie)
         ? !endsWithOneOf(file, {u".hdr", u".exr", u".eyetv"})
         : endsWithOneOf(file,
             {u".indd", u".ai", u".psd", u".psb", u".pdf", u".afdesign", u".afphoto", u".afpub", u".af",
@@ -235,9 +235,7 @@ bool VextalItem::canSetGeotag() const
 bool VextalItem::canTurn() const
 {
     const QString file = nameOfFile(*this);
-    const bool qualifies = fileKinds(file) & (FileKind::Jpeg | FileKind::Tiff | FileKind::MetadataToolRaw)
-        || (miIsRAWSuffix(file)
-            && !endsWithOneOf(file, {u".heic", u".heif", u".hif", u".avif", u".hdr", u".exr"}));
+    const bool qualifies = fileKinds(file) & (FileKind::Jpeg | FileKind::Tiff) || isUndevelopedPhoto(file);
     return qualifies && !endsWithOneOf(file, {u".jxl"}) && canHaveRating()
         && ask<MetadataTool>()->canWrite(file);
 }

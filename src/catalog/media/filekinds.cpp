@@ -9,11 +9,12 @@ struct KindSuffixes {
 };
 
 constexpr KindSuffixes suffixTable[] = {
-    {FileKind::Jpeg, "jpg jpeg cot mpo jps insp jxl"},
+    {FileKind::Jpeg, "jpg jpeg jpe jfif cot mpo jps insp jxl"},
     {FileKind::Jpeg2000, "jp2 jpx jpf j2c"},
     {FileKind::CameraRaw,
-        "fff iiq rwl nef nrw raf orf ori dng mrw crw cr2 dcr pef arw srf sr2 mos raw erf 3fr mef rw2 heic "
-        "hdr exr cr3 x3f hif heif avif gpr"},
+        "fff iiq rwl nef nrw raf orf ori dng mrw crw cr2 dcr pef arw srf sr2 mos raw erf 3fr mef rw2 cr3 x3f "
+        "gpr"},
+    {FileKind::CameraRaw | FileKind::FinishedPhoto, "heic hif heif avif hdr exr"},
     {FileKind::MetadataToolRaw, "x3f kdc srw"},
     {FileKind::Photoshop | FileKind::OtherPhoto, "psd psb"},
     {FileKind::Pdf, "pdf ai"},
@@ -28,8 +29,8 @@ constexpr KindSuffixes suffixTable[] = {
     {FileKind::Tiff, "tif tiff"},
     {FileKind::OtherPhoto, "afdesign afphoto afpub af reb fpa amb srw eip"},
     {FileKind::Movie,
-        "mov avi m4v m2v mpg mpeg ts m2ts mxf r3d mts mp4 flv divx qt wmv mkv eyetv dvdmedia webm vob insv "
-        "lrv braw cine crm nev"},
+        "mov avi m4v m2v mpv mpg mpeg ts m2ts mxf r3d mts mp4 3gp 3g2 360 flv divx dv qt wmv mkv eyetv "
+        "dvdmedia webm vob insv lrv braw cine crm nev"},
     {FileKind::Song,
         "wav wave mp3 aiff aif m4a m4b m4p m4r aac dss flac sd2 bwf caf dsf dsd ogg wma amr opus"},
     {FileKind::Font, "ttf otf ttc dfont"},
@@ -37,7 +38,6 @@ constexpr KindSuffixes suffixTable[] = {
     {FileKind::Archive | FileKind::Zip, "zip"},
     {FileKind::Archive, "cbz cbr ipa jar tar tgz tbz tbz2 txz tzst gz bz2 xz zst lz lzma z 7z rar sit sitx"},
     {FileKind::SearchedPhoto, "dpx fits"},
-    {FileKind::SearchedMovie, "3gp dv mpv"},
 };
 
 // Returns the extension in lower case as a number, or 0 if there is none or it's too long for the table.

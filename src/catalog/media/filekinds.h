@@ -29,13 +29,14 @@ enum : quint32 {
     GoPro = 1u << 19,
     Archive = 1u << 20, // also single compressed files
     Zip = 1u << 21,
-    // Searches treat these as photos and videos, but the commands for photos and videos can't handle them.
-    SearchedPhoto = 1u << 22,
-    SearchedMovie = 1u << 23,
+    SearchedPhoto = 1u << 22, // searches treat these as photos, but the commands for photos can't handle them
+    FinishedPhoto = 1u << 23, // read like camera raw, but already developed
 
     // What the image decoder can read directly.
     Decoded = Jpeg | Jpeg2000 | WebP | Tiff | Gif | Png | Bmp | CameraRaw,
     Photo = Decoded | Tga | Icns | PixelmatorPro | OtherPhoto,
+    // What people call a photo. Not all commands for photos can handle these.
+    AnyPhoto = Photo | MetadataToolRaw | Eps | SearchedPhoto,
 };
 }
 quint32 fileKinds(QStringView path);
@@ -61,9 +62,14 @@ inline bool miIsFontSuffix(const QString &path)
 {
     return fileKinds(path) & FileKind::Font;
 }
-inline bool miIsRAWSuffix(const QString &path)
+inline bool miIsRAWSuffix(const QString &path) // also HEIC, AVIF and similar formats
 {
     return fileKinds(path) & FileKind::CameraRaw;
+}
+inline bool isUndevelopedPhoto(const QString &path)
+{
+    const quint32 kinds = fileKinds(path);
+    return kinds & (FileKind::CameraRaw | FileKind::MetadataToolRaw) && !(kinds & FileKind::FinishedPhoto);
 }
 
 inline bool miPhaseOneEIPPossibleFile(const QString &path)

@@ -1,14 +1,16 @@
 #include "controls/commands/leftoutmedia.h"
 
 #include "catalog/items/vextalitem.h"
+#include "catalog/media/filekinds.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/commands/commands.texts.h"
 
 LeftOutMedia::LeftOutMedia(bool (*takes)(const VextalItem &), const ItemList &selected)
 {
+    constexpr quint32 media = FileKind::AnyPhoto | FileKind::Movie;
     const ManyItemReads reads;
     for (const ItemRef &item : selected) {
-        if (!takes(*item) && !item->isFolder() && (item->isPhoto() || item->isMovie()))
+        if (!takes(*item) && !item->isFolder() && fileKinds(item->fileName()) & media)
             m_names << FileNote{item->name()};
     }
 }

@@ -9,6 +9,7 @@
 class LeftOutMedia {
 public:
     LeftOutMedia(bool (*takes)(const VextalItem &), const ItemList &selected);
+    bool isEmpty() const { return m_names.isEmpty(); }
 
     // Call this after the work. `why` holds for all of them; by default, it suits all kinds of metadata.
     void tell(TextID aboutOne, TextID aboutSeveral, TextID why) const;

@@ -9,6 +9,7 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/records/metadatafields.h"
 #include "catalog/storage/snapshot.h"
+#include "controls/commands/leftoutmedia.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "controls/displays/transparentnotification.h"
@@ -260,14 +261,18 @@ void writeField(const EditedItems &items, const InspectorRow &row, const QVarian
     items.write(fieldEdit, {int(row.kind), row.title, row.text, quint32(row.tag), row.choices, value});
 }
 
-// Of several items, those that can't hold the change are skipped without a message. Files inside archives
-// stay in the list, because changeItems() tells people about them.
+// Files inside archives stay in the list, because changeItems() tells people about them.
+static bool isForXmp(const VextalItem &item)
+{
+    return item.canXMP() || item.fileIsInsideArchive();
+}
+
 static ItemList filesToChange(ItemList items, bool needsXmp)
 {
     const ManyItemReads reads;
     items.removeIf([needsXmp](const ItemRef &item) {
         const bool isFile = RealItem(*item).isItem() || item->isLooseFile();
-        return !isFile || (needsXmp && !item->canXMP() && !item->fileIsInsideArchive());
+        return !isFile || (needsXmp && !isForXmp(*item));
     });
     return items;
 }
@@ -344,6 +349,9 @@ bool writeChange(const ItemList &items, const ItemChange &change)
         .where = needsFiles ? ChangeWhere::FileAndCatalog : ChangeWhere::CatalogOnly,
         .tellFailures = tellingText(change)};
     const ItemList files = needsFiles ? filesToChange(items, needsXmp) : items;
+    if (files.isEmpty()) // says why it can't be written
+        return writeToOne(*items.first(), change);
+    const LeftOutMedia others(isForXmp, needsXmp ? items : ItemList());
     ItemList online = needsFiles ? onlineAmong(files) : files;
     // If none is online, the disk has gone away while people were typing. Only then are they asked for it.
     const bool isDone =
@@ -352,7 +360,8 @@ bool writeChange(const ItemList &items, const ItemChange &change)
         online = isDone ? files : onlineAmong(files);
     if (files.size() > online.size())
         tellOffline(without(files, online), change, isDone);
-    else if (isDone)
+    else if (isDone && others.isEmpty())
         showNotice(Text::ChangesWereSaved());
+    others.tell();
     return isDone;
 }

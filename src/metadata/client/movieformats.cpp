@@ -25,6 +25,8 @@ static constexpr MovieFormat movieFormats[] = {
     {".mkv", MovieFormat::Container, MediaType::Matroska},
     {".wmv", MovieFormat::Container, MediaType::Wmv},
     {".3gp", MovieFormat::Container, MediaType::Mobile3gp},
+    {".3g2", MovieFormat::Container, MediaType::Mobile3gp},
+    {".360", MovieFormat::Container, MediaType::QuickTime},
     {".cine", MovieFormat::Container, MediaType::Mpeg},
     {".lrv", MovieFormat::Container, MediaType::Mpeg},
     {".r3d", MovieFormat::Red, MediaType::Red, "RED or NEV Metadata:"},

@@ -20,11 +20,13 @@ ReaderAnswer miReadPowerCADDFile(FileReading &reading)
 
 ReaderAnswer miReadDPXFile(FileReading &reading)
 {
+    addSidecar(reading);
     return takenIf(addRecords(reading, HelperCommand::Dpx, reading.path, reading.settings.photoThumbSize));
 }
 
 ReaderAnswer miReadFITS(FileReading &reading)
 {
+    addSidecar(reading);
     addRecords(reading, HelperCommand::Fits, reading.path, reading.settings.photoThumbSize);
     return takenIf(reading.result.mediaInfo.has_value());
 }

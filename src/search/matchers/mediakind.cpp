@@ -2,21 +2,17 @@
 
 #include "catalog/media/filekinds.h"
 
-static constexpr quint32 photoSuffixes =
-    FileKind::Photo | FileKind::MetadataToolRaw | FileKind::Eps | FileKind::SearchedPhoto;
-static constexpr quint32 movieSuffixes = FileKind::Movie | FileKind::SearchedMovie;
-
 static bool isMediaType(const tmMediaInfo &info)
 {
     return miIsVideoMediaInfo(info) || miIsAudioMediaInfo(info) || miIsPhotoMediaInfo(info);
 }
 
 constexpr MediaKind MediaKind::songs = {FileKind::Song, miIsAudioMediaInfo};
-constexpr MediaKind MediaKind::photos = {photoSuffixes, miIsPhotoMediaInfo};
+constexpr MediaKind MediaKind::photos = {FileKind::AnyPhoto, miIsPhotoMediaInfo};
 constexpr MediaKind MediaKind::rawPhotos = {
     FileKind::CameraRaw | FileKind::MetadataToolRaw, miIsRAWMediaInfo};
-constexpr MediaKind MediaKind::movies = {movieSuffixes, miIsVideoMediaInfo};
-constexpr MediaKind MediaKind::all = {FileKind::Song | photoSuffixes | movieSuffixes, isMediaType};
+constexpr MediaKind MediaKind::movies = {FileKind::Movie, miIsVideoMediaInfo};
+constexpr MediaKind MediaKind::all = {FileKind::Song | FileKind::AnyPhoto | FileKind::Movie, isMediaType};
 
 bool MediaKind::includes(const FindItem &item) const
 {
@@ -31,14 +27,14 @@ static bool isFile(const FindItem &item, const MediaKind &kind)
 
 bool canHaveRecord(const FindItem &item, quint32 record)
 {
-    static constexpr MediaKind photosAndMovies = {photoSuffixes | movieSuffixes,
+    static constexpr MediaKind photosAndMovies = {FileKind::AnyPhoto | FileKind::Movie,
         [](const tmMediaInfo &info) { return miIsPhotoMediaInfo(info) || miIsVideoMediaInfo(info); }};
     return !item.field(record).isEmpty() || isFile(item, photosAndMovies);
 }
 
 bool canHaveSongTags(const FindItem &item)
 {
-    static constexpr MediaKind songsAndMovies = {FileKind::Song | movieSuffixes,
+    static constexpr MediaKind songsAndMovies = {FileKind::Song | FileKind::Movie,
         [](const tmMediaInfo &info) { return miIsAudioMediaInfo(info) || miIsVideoMediaInfo(info); }};
     return !item.field(ItemField::Id3).isEmpty() || isFile(item, songsAndMovies);
 }
