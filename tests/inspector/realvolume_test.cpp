@@ -387,7 +387,7 @@ TEST_F(RealVolume, RenamedFilesKeepTheirOwnSidecars)
              {"b.nef", "d.nef"}, {"f.3fr", "g.3fr"}})
         EXPECT_EQ(at(from)->renameTo(to, true), 0);
     EXPECT_THAT(onDisk(),
-        IsSupersetOf({"c.cr2.xmp", "c.jpg.xmp", "d.xmp", "e.dng.xmp", "f.xmp", "g.3fr.phos", "g.xmp"}));
+        IsSupersetOf({"c.cr2.xmp", "c.jpg.xmp", "d.xmp", "e.dng.xmp", "f.jpg", "g.3fr.phos", "g.xmp"}));
     EXPECT_TRUE(xmpSidecarBelongsToMediaFile(bench.path("d.nef"), bench.path("d.xmp")));
     EXPECT_FALSE(xmpSidecarBelongsToMediaFile(bench.path("d.jpg"), bench.path("d.xmp")));
     EXPECT_TRUE(readSidecar(bench.path("d.xmp")).contains("+0.75"));
@@ -395,33 +395,33 @@ TEST_F(RealVolume, RenamedFilesKeepTheirOwnSidecars)
 
 TEST_F(RealVolume, APhotoThatIsMovedLeavesItsSidecarToTheOtherOneOfAPair)
 {
-    for (const char *file : {"a.cr2", "a.jpg", "a.xmp"})
+    for (const char *file : {"a.tif", "a.jpg", "a.xmp"})
         bench.write(file, file);
     bench.update(stored);
     alerts.button = "Move";
     move({at("a.jpg"), at("a.xmp")}, at("Rome"));
     const QStringList apart = onDisk();
-    EXPECT_THAT(apart, IsSupersetOf({"a.cr2", "a.xmp", "Rome/a.jpg", "Rome/a.xmp"}));
+    EXPECT_THAT(apart, IsSupersetOf({"a.tif", "a.xmp", "Rome/a.jpg", "Rome/a.xmp"}));
 
     bench.update(stored); // lists the copy
-    move({at("a.cr2")}, at("Rome"));
-    EXPECT_THAT(onDisk(), IsSupersetOf({"Rome/a.cr2", "Rome/a.jpg", "Rome/a.xmp"}));
+    move({at("a.tif")}, at("Rome"));
+    EXPECT_THAT(onDisk(), IsSupersetOf({"Rome/a.tif", "Rome/a.jpg", "Rome/a.xmp"}));
     EXPECT_FALSE(onDisk().contains("a.xmp") || at("a.xmp"));
     EXPECT_TRUE(at("Rome/a.xmp"));
     UndoManager::singleton().undo();
     EXPECT_EQ(onDisk(), apart);
 
     bench.write("a.xmp", "edited");
-    move({at("a.cr2")}, at("Rome"));
-    EXPECT_THAT(onDisk(), IsSupersetOf({"Rome/a.cr2", "Rome/a.cr2.xmp", "Rome/a.jpg", "Rome/a.xmp"}));
-    EXPECT_EQ(readSidecar(bench.path("Rome/a.cr2.xmp")), "edited");
+    move({at("a.tif")}, at("Rome"));
+    EXPECT_THAT(onDisk(), IsSupersetOf({"Rome/a.tif", "Rome/a.tif.xmp", "Rome/a.jpg", "Rome/a.xmp"}));
+    EXPECT_EQ(readSidecar(bench.path("Rome/a.tif.xmp")), "edited");
     EXPECT_EQ(alerts.shown.size(), 3); // nobody was asked whether to replace a sidecar
 }
 
 // Rome has a photo of another camera with the same name.
 TEST_F(RealVolume, AMovedPhotoDoesNotShareItsSidecarWithAStranger)
 {
-    for (const char *file : {"a.cr2", "a.jpg", "a.xmp", "b.jpg", "b.xmp", "Rome/a.cr2", "Rome/b.cr2", "c.jpg",
+    for (const char *file : {"a.tif", "a.jpg", "a.xmp", "b.jpg", "b.xmp", "Rome/a.tif", "Rome/b.tif", "c.jpg",
              "c.xmp", "Rome/c.jpg"})
         bench.write(file, file);
     bench.update(stored);
@@ -432,8 +432,8 @@ TEST_F(RealVolume, AMovedPhotoDoesNotShareItsSidecarWithAStranger)
     const struct {
         QStringList moved, left;
     } cases[] = {
-        {{"a.jpg"}, {"a.cr2", "a.xmp"}},
-        {{"a.xmp", "a.jpg"}, {"a.cr2", "a.xmp"}},
+        {{"a.jpg"}, {"a.tif", "a.xmp"}},
+        {{"a.xmp", "a.jpg"}, {"a.tif", "a.xmp"}},
         {{"b.xmp", "b.jpg"}, {}},
     };
     for (const auto &c : cases) {
@@ -445,7 +445,7 @@ TEST_F(RealVolume, AMovedPhotoDoesNotShareItsSidecarWithAStranger)
         const QStringList after = onDisk();
         EXPECT_EQ(after.filter(QRegularExpression('^' + name + "\\.")), c.left);
         EXPECT_EQ(
-            after.filter(there + '.'), QStringList({there + ".cr2", there + ".jpg", there + ".jpg.xmp"}));
+            after.filter(there + '.'), QStringList({there + ".jpg", there + ".jpg.xmp", there + ".tif"}));
         bench.update(stored); // lists the copy of a shared sidecar
         bench.write(there + ".xmp", "of the stranger");
         UndoManager::singleton().undo();
@@ -459,15 +459,16 @@ TEST_F(RealVolume, AMovedPhotoDoesNotShareItsSidecarWithAStranger)
     }
 }
 
+static const QByteArray packet = "<x:xmpmeta xmlns:x='adobe:ns:meta/'>"
+                                 "<rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+                                 "<rdf:Description rdf:about='' xmlns:xmp='http://ns.adobe.com/xap/1.0/'>"
+                                 "<xmp:Rating>1</xmp:Rating></rdf:Description></rdf:RDF></x:xmpmeta>";
+
 // Many programs don't write into a sidecar which file it belongs to.
 TEST_F(RealVolume, APhotoDoesNotTakeOverTheSidecarOfAStranger)
 {
-    const QByteArray packet = "<x:xmpmeta xmlns:x='adobe:ns:meta/'>"
-                              "<rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
-                              "<rdf:Description rdf:about='' xmlns:xmp='http://ns.adobe.com/xap/1.0/'>"
-                              "<xmp:Rating>1</xmp:Rating></rdf:Description></rdf:RDF></x:xmpmeta>";
-    for (const char *file : {"a.jpg", "b.jpg", "b.xmp", "Rome/a.cr2", "Rome/b.cr2", "Rome/c.cr2",
-             "Rome/d.jpg", "e.nef", "Rome/e.cr2", "Rome/e.jpg", "p.cr2", "p.jpg"})
+    for (const char *file : {"a.jpg", "b.jpg", "b.xmp", "Rome/a.tif", "Rome/b.tif", "Rome/c.tif",
+             "Rome/d.jpg", "e.png", "Rome/e.tif", "Rome/e.jpg", "p.tif", "p.jpg"})
         bench.write(file, file);
     for (const char *sidecar : {"Rome/a.xmp", "Rome/b.xmp", "Rome/c.xmp", "Rome/e.xmp", "p.xmp"})
         bench.write(sidecar, packet);
@@ -480,10 +481,10 @@ TEST_F(RealVolume, APhotoDoesNotTakeOverTheSidecarOfAStranger)
         const char *stranger;
         std::function<void()> arrive;
     } cases[] = {
-        {"Rome/a", {".cr2"}, ".jpg", [&] { move({at("a.jpg")}, at("Rome")); }},
-        {"Rome/b", {".cr2"}, ".jpg", [&] { move({at("b.jpg")}, at("Rome")); }}, // has a sidecar of its own
-        {"Rome/c", {".cr2"}, ".jpg", [&] { EXPECT_TRUE(renameAndTell(*at("Rome/d.jpg"), "c.jpg")); }},
-        {"Rome/e", {".cr2", ".jpg"}, ".nef", [&] { move({at("e.nef")}, at("Rome")); }},
+        {"Rome/a", {".tif"}, ".jpg", [&] { move({at("a.jpg")}, at("Rome")); }},
+        {"Rome/b", {".tif"}, ".jpg", [&] { move({at("b.jpg")}, at("Rome")); }}, // has a sidecar of its own
+        {"Rome/c", {".tif"}, ".jpg", [&] { EXPECT_TRUE(renameAndTell(*at("Rome/d.jpg"), "c.jpg")); }},
+        {"Rome/e", {".tif", ".jpg"}, ".png", [&] { move({at("e.png")}, at("Rome")); }},
     };
     const auto belongs = [&](const QString &sidecar, const QString &file) {
         return xmpSidecarBelongsToMediaFile(bench.path(file), bench.path(sidecar));
@@ -502,15 +503,15 @@ TEST_F(RealVolume, APhotoDoesNotTakeOverTheSidecarOfAStranger)
     }
 
     // The stranger gets its own sidecar, goes away with it, and comes back.
-    move({at("e.nef")}, at("Rome"));
-    bench.write("Rome/e.nef.xmp", packet);
-    move({at("Rome/e.nef")}, at("Oslo"));
+    move({at("e.png")}, at("Rome"));
+    bench.write("Rome/e.png.xmp", packet);
+    move({at("Rome/e.png")}, at("Oslo"));
     UndoManager::singleton().undo();
-    EXPECT_TRUE(onDisk().contains("Rome/e.nef.xmp"));
-    EXPECT_FALSE(belongs("Rome/e.xmp", "Rome/e.nef"));
+    EXPECT_TRUE(onDisk().contains("Rome/e.png.xmp"));
+    EXPECT_FALSE(belongs("Rome/e.xmp", "Rome/e.png"));
 
-    move({at("p.jpg"), at("p.cr2")}, at("Rome"));
-    EXPECT_TRUE(belongs("Rome/p.xmp", "Rome/p.jpg") && belongs("Rome/p.xmp", "Rome/p.cr2"));
+    move({at("p.jpg"), at("p.tif")}, at("Rome"));
+    EXPECT_TRUE(belongs("Rome/p.xmp", "Rome/p.jpg") && belongs("Rome/p.xmp", "Rome/p.tif"));
     EXPECT_EQ(readSidecar(bench.path("Rome/p.xmp")), packet);
 }
 
@@ -527,8 +528,9 @@ TEST_F(RealVolume, AMovedPhotoLeavesNoSidecarToPhotosThatHaveTheirOwn)
 
 TEST_F(RealVolume, AMovedPhotoKeepsItsOwnSidecarAfterTheStrangerIsGone)
 {
-    for (const char *file : {"a.cr2", "a.xmp", "Rome/a.jpg", "Rome/a.xmp"})
+    for (const char *file : {"a.cr2", "a.xmp", "Rome/a.jpg"})
         bench.write(file, file);
+    bench.write("Rome/a.xmp", packet);
     bench.update(stored);
     alerts.button = "Move";
     move({at("a.cr2")}, at("Rome"));
@@ -537,7 +539,7 @@ TEST_F(RealVolume, AMovedPhotoKeepsItsOwnSidecarAfterTheStrangerIsGone)
     EXPECT_EQ(readSidecar(bench.path("Oslo/a.xmp")), "a.xmp");
     UndoManager::singleton().undo();
     EXPECT_EQ(readSidecar(bench.path("Rome/a.xmp")), "a.xmp");
-    EXPECT_EQ(readSidecar(bench.path("Rome/b.xmp")), "Rome/a.xmp");
+    EXPECT_TRUE(readSidecar(bench.path("Rome/b.xmp")).contains("<xmp:Rating>1"));
     EXPECT_EQ(alerts.shown.size(), 2); // only the questions before moving
 }
 

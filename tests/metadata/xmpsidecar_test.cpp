@@ -127,6 +127,38 @@ TEST_F(XmpSidecarTest, BelongsToTheFileItNames)
     EXPECT_EQ(cityOf("photo.jpg"), "embedded");
 }
 
+// exiftool, for example, writes no owner into a sidecar.
+TEST_F(XmpSidecarTest, WithoutAnOwnerItBelongsToTheFileThatNeedsItMost)
+{
+    const struct {
+        QStringList files, owners;
+    } table[] = {
+        {{"a.jpg"}, {"a.jpg"}},
+        {{"a.jpg", "a.nef"}, {"a.nef"}},
+        {{"a.heic", "a.mp4"}, {"a.mp4"}},
+        {{"a.jpg", "a.mp4", "a.nef"}, {"a.nef"}},
+        {{"a.cr2", "a.dng"}, {"a.cr2"}},
+        {{"a.cr2", "a.nef"}, {"a.cr2", "a.nef"}},
+        {{"a.cr2", "a.nef", "a.nef.xmp"}, {"a.cr2"}},
+        {{"a.heic", "a.mov"}, {"a.heic", "a.mov"}}, // a Live Photo
+        {{"a.jpg", "a.nef.jpg", "a.txt", "ab.nef"}, {"a.jpg"}},
+    };
+    const Installed<XmpSidecars> sidecars;
+    for (const auto &row : table) {
+        const QString sidecar = file("a.xmp", city("Rome"));
+        for (const QString &name : row.files)
+            file(name, "");
+        const QStringList others = {"a.nef.xmp", "a.nef.jpg", "a.txt", "ab.nef"}; // never ask for a.xmp
+        for (const QString &name : row.files) {
+            const bool belongs = xmpSidecarBelongsToMediaFile(m_folder.filePath(name), sidecar);
+            EXPECT_TRUE(others.contains(name) || belongs == row.owners.contains(name))
+                << qPrintable(row.files.join(' ') + ": " + name);
+        }
+        for (const QString &name : row.files)
+            QFile::remove(m_folder.filePath(name));
+    }
+}
+
 TEST_F(XmpSidecarTest, IsRenamedWithItsFileAndKeepsTheRest)
 {
     const QString sidecar = file("a.xmp",

@@ -349,12 +349,12 @@ TEST_F(Copiers, AReplacedPhotoKeepsTheSidecarThatItShares)
 TEST_F(Copiers, APairSharesTheSidecarThatWasLeftOfIt)
 {
     bench.write("p.jpg");
-    bench.write("p.nef");
+    bench.write("p.tif");
     bench.update(stored);
     const QString sidecar = target.filePath("p.xmp");
     EXPECT_EQ(feSaveFile(sidecar, "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>"), 0);
-    copy({"p.jpg", "p.nef"});
-    for (const char *photo : {"p.jpg", "p.nef"})
+    copy({"p.jpg", "p.tif"});
+    for (const char *photo : {"p.jpg", "p.tif"})
         EXPECT_TRUE(xmpSidecarBelongsToMediaFile(target.filePath(photo), sidecar)) << photo;
 }
 

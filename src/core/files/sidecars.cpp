@@ -38,8 +38,7 @@ bool leadsElsewhere(const QString &sidecar)
     return leadsOutOf({}, sidecar) && leadsOutOf(ask<Sidecars>()->catalogedFolderOf(sidecar), sidecar);
 }
 
-// Other files whose readers look for a sidecar with that name.
-static QStringList othersWithNameOf(const QString &sidecar, const QString &file)
+QStringList othersWithNameOf(const QString &sidecar, const QString &file)
 {
     const QString name = sidecar.first(sidecar.lastIndexOf('.'));
     QStringList others = FilesInFolder::singleton().beginningWith(name);
@@ -55,8 +54,18 @@ bool isUsedByAnother(const QString &sidecar, const QString &file)
     const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
     return std::ranges::any_of(othersWithNameOf(sidecar, file), [&](const QString &other) {
         const QString own = other + extension; // if there are two, readers use this one
-        return sidecarsWithValues(other).contains(sidecar) && (own == sidecar || !feFileExists(own));
+        return sidecarsThatFollow(other).contains(sidecar) && (own == sidecar || !feFileExists(own));
     });
+}
+
+// Whether another file used the sidecar before this one arrived, which may need it more.
+static bool wasUsedByAnother(const QString &sidecar, const QString &newFile)
+{
+    const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
+    return isUsedByAnother(sidecar, newFile)
+        || std::ranges::any_of(othersWithNameOf(sidecar, newFile), [&](const QString &other) {
+               return !feFileExists(other + extension) && ask<Sidecars>()->needsItMore(newFile, other);
+           });
 }
 
 bool sidecarHasCopy(const QString &sidecar, const QString &copy)
@@ -108,7 +117,7 @@ void leaveSidecarToOwners(const QString &newFile)
     const QString sidecar = mayHaveOne ? feCopySidecarPath(newFile, "xmp", true) : QString();
     if (sidecar.isNull() || !canBeShared(sidecar, newFile))
         return;
-    if (!wasAlone(sidecar, !isUsedByAnother(sidecar, newFile)))
+    if (!wasAlone(sidecar, !wasUsedByAnother(sidecar, newFile)))
         ask<Sidecars>()->setBelongsTo(sidecar, newFile, false);
 }
 
@@ -163,12 +172,13 @@ QString placeForSidecar(const QString &sidecar, const QString &file)
     const QString extension = sidecar.sliced(sidecar.lastIndexOf('.')), appended = file + extension;
     const QString place = feCreateSidecarFilePath(file, extension.sliced(1));
     if (feFileExists(place)) {
-        const bool isTaken = isUsedByAnother(place, file) && !sidecarHasCopy(sidecar, place)
+        const bool isTaken = wasUsedByAnother(place, file) && !sidecarHasCopy(sidecar, place)
             && !platform::isCopyOntoItself(fileSystemPath(sidecar), fileSystemPath(place));
         return isTaken ? appended : place;
     }
     const bool isFree = std::ranges::all_of(othersWithNameOf(place, file), [&](const QString &other) {
-        return feFileExists(other + extension) || !ask<Sidecars>()->belongsTo(sidecar, other);
+        return feFileExists(other + extension) || !ask<Sidecars>()->belongsTo(sidecar, other)
+            || ask<Sidecars>()->needsItMore(file, other);
     });
     return isFree ? place : appended;
 }
@@ -203,7 +213,7 @@ QStringList SidecarsToMove::follow(const Move &move)
         const bool isOwn = !error && !sidecar.isShared && !joinsCopy;
         if (isOwn && hasNewName && sidecar.isXmp)
             ask<Sidecars>()->renamed(place, m_movedFile);
-        hasOwnXmp |= sidecar.isXmp && !isLengthened;
+        hasOwnXmp |= sidecar.isXmp && canBeShared(place, m_movedFile);
         hasLongName |= sidecar.isXmp && sidecar.keepsBothExtensions;
     }
     // If photo.nef has got a photo.nef.xmp since it arrived, Undo can bring it back and then remove that

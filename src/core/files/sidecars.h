@@ -7,11 +7,11 @@
 #include <QStringList>
 #include <functional>
 
-// All sidecars that belong to a file. Whoever moves or deletes the file must do the same with them.
+// All sidecars that belong to a file. Whoever moves, copies or deletes the file must do the same with them.
 QStringList sidecarsThatFollow(const QString &path);
-// Only those whose values catalogs take over. The others hold edits of the picture: photo.jpg.pp3 those of
-// RawTherapee, and photo_01.jpg.xmp those of its first duplicate in darktable, unless there is a
-// photo_01.jpg.
+// Only those whose values catalogs take over. The others hold edits of the picture: photo.jpg.dop those of
+// DxO PhotoLab, for example, and photo_01.jpg.xmp those of its first duplicate in darktable, unless there is
+// a photo_01.jpg.
 QStringList sidecarsWithValues(const QString &path);
 bool isOfDarktableDuplicate(const QString &sidecar, const QString &file); // decided by the names alone
 
@@ -21,8 +21,10 @@ QString sidecarAfterRenaming(const QString &sidecar, const QString &file, const 
 // Whether a sidecar is called photo.xmp, so that photo.cr2 and photo.jpg can share it, and not photo.cr2.xmp.
 bool canBeShared(const QString &sidecar, const QString &file);
 
-// For example, IMG_1.CR2 and IMG_1.JPG can share IMG_1.xmp.
+// For example, IMG_1.JPG and IMG_1.TIF can share IMG_1.xmp.
 bool isUsedByAnother(const QString &sidecar, const QString &file);
+// Other files that can have a sidecar of this name.
+QStringList othersWithNameOf(const QString &sidecar, const QString &file);
 
 // Decided by the extension alone. Fast enough for millions of files.
 bool isSidecar(QByteArrayView name);
@@ -35,9 +37,9 @@ bool sidecarHasCopy(const QString &sidecar, const QString &copy);
 // there would use photo.xmp.
 QString placeForSidecar(const QString &sidecar, const QString &file);
 
-// Call this after a file has arrived without a sidecar. If photo.nef would now use the photo.xmp that
-// photo.cr2 and photo.jpg share, writes into that sidecar that it doesn't belong to photo.nef. SidecarsToMove
-// does this itself, and takes it out again when photo.nef moves on.
+// Call this after a file has arrived without a sidecar. If photo.nef would now use the photo.xmp of photo.cr2
+// or photo.jpg, writes into that sidecar that it doesn't belong to photo.nef. SidecarsToMove does this
+// itself, and takes it out again when photo.nef moves on.
 void leaveSidecarToOwners(const QString &newFile);
 
 // Renames or moves the sidecars of a file along with it. Create this before you rename or move the file,
@@ -77,6 +79,8 @@ public:
     // Whether readers look for a sidecar of this file. Decided by the file's name alone.
     virtual bool mayHaveOne(const QString & /*media*/) { return true; }
     virtual bool belongsTo(const QString & /*sidecar*/, const QString & /*media*/) { return true; }
+    // Whether a photo.xmp that names no file is for `media` and not for `other`, if both have its name.
+    virtual bool needsItMore(const QString & /*media*/, const QString & /*other*/) { return false; }
     // Called after a sidecar got the new name of its file.
     virtual void renamed(const QString & /*sidecar*/, const QString & /*media*/) { }
     // Writes into a sidecar that it doesn't belong to a file of its name, or takes that out again.

@@ -173,7 +173,7 @@ KeptMetadata::KeptMetadata(const QString &path, const PictureOrder &order)
     Exiv2::XmpData sidecar;
     if (order.keepsIptc) {
         for (const FoundSidecar &next : findSidecars(path) | std::views::reverse) {
-            if (xmpSidecarBelongs(path, next.packet))
+            if (xmpSidecarBelongs(path, next))
                 takePacket(next.packet, sidecar);
         }
     }

@@ -27,7 +27,7 @@ Result EditedMetadata::read(XmpInside inside)
     } else if (meta.parse(place.packet) != 0) {
         return Result::UnreadableSidecar;
     }
-    if (place.kind == XmpPlace::Sidecar || place.kind == XmpPlace::PhocusSidecar)
+    if (!place.packet.isEmpty())
         findOtherXmp();
     if (place.kind == XmpPlace::NewSidecar)
         meta.setProperty(XmpSchema::photoshop, "SidecarForExtension", QFileInfo(path).suffix());
@@ -41,10 +41,12 @@ Result EditedMetadata::read(XmpInside inside)
 void EditedMetadata::findOtherXmp()
 {
     const bool removesPosition = change.removesPosition && !change.position;
-    for (const FoundSidecar &sidecar : findSidecars(path)) {
+    // A copy of a shared sidecar takes its place.
+    const bool isCopy = place.kind == XmpPlace::NewSidecar;
+    for (const FoundSidecar &sidecar : isCopy ? QList<FoundSidecar>() : findSidecars(path)) {
         XmpMeta meta;
         if (sidecar.path == place.sidecar || meta.parse(sidecar.packet) != 0
-            || !xmpSidecarBelongs(path, meta))
+            || !xmpSidecarBelongs(path, sidecar.path, meta))
             continue;
         if (removesPosition && meta.has(XmpSchema::exif, "GPSLatitude"))
             otherPositions.append(sidecar);

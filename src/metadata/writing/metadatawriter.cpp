@@ -167,7 +167,7 @@ Result MetadataEdit::readSidecarTags()
 {
     if (m_edited.place.isInside())
         return Result::Ok;
-    if (m_edited.place.kind == XmpPlace::NewSidecar) { // a new sidecar starts with the file's XMP
+    if (m_edited.place.packet.isEmpty()) { // a new sidecar starts with the file's XMP
         m_sidecar.tags = m_edited.file.tags;
         return Result::Ok;
     }
@@ -181,7 +181,7 @@ Result MetadataEdit::readSidecarTags()
 
 bool MetadataEdit::changesSidecar() const
 {
-    const bool isThere = m_edited.place.kind != XmpPlace::NewSidecar;
+    const bool isThere = !m_edited.place.packet.isEmpty();
     return !m_edited.place.isInside() && (!m_edited.xmp->isEmpty() || (isThere && !m_sidecarTags.isEmpty()));
 }
 
@@ -361,7 +361,7 @@ Result MetadataEdit::saveSidecar()
     if (m_edited.place.kind == XmpPlace::Sidecar)
         return changeSidecar();
     const bool isNew = m_edited.place.kind == XmpPlace::NewSidecar;
-    const QByteArray &before = isNew ? m_edited.file.packet : m_edited.place.packet;
+    const QByteArray &before = m_edited.place.packet.isEmpty() ? m_edited.file.packet : m_edited.place.packet;
     const QByteArray packet = before.isEmpty() ? m_edited.meta.serialize() : changedPacket(before);
     XmpMeta written;
     if (packet.isEmpty() || written.parse(packet) != 0 || !m_edited.xmp->isIn(written))

@@ -51,8 +51,8 @@ bool mayWriteInside(const QString &path)
     if (isQuickTimeFile(path) || hasOneOf(path, {".avi"}))
         return Prefs::internalMovieXMP.get() == 1;
     if (hasOneOf(path,
-            {".jpg", ".jpeg", ".jps", ".mpo", ".tif", ".tiff", ".png", ".psd", ".webp", ".heic", ".heif",
-                ".hif", ".avif"}))
+            {".jpg", ".jpeg", ".jpe", ".jfif", ".jps", ".mpo", ".tif", ".tiff", ".png", ".psd", ".webp",
+                ".heic", ".heif", ".hif", ".avif"}))
         return true;
     return miIsRAWSuffix(path) && !hasOneOf(path, {".hdr", ".exr"}) && Prefs::writeXMPintoRAW.get();
 }
@@ -76,9 +76,12 @@ XmpPlace findXmpPlace(const QString &path, const ToolFile &file, XmpInside insid
     if (isWav(path))
         return {XmpPlace::InsideRiff};
     for (const FoundSidecar &sidecar : findSidecars(path)) {
-        if (xmpSidecarBelongs(path, sidecar.packet))
-            return {
-                sidecar.isPhocus ? XmpPlace::PhocusSidecar : XmpPlace::Sidecar, sidecar.path, sidecar.packet};
+        if (!xmpSidecarBelongs(path, sidecar))
+            continue;
+        // Other files keep the values that they share with this one.
+        if (Prefs::sidecarOwnersCount.get() == 1 && isUsedByAnother(sidecar.path, path))
+            return {XmpPlace::NewSidecar, sidecarFilePathAppend(path), sidecar.packet};
+        return {sidecar.isPhocus ? XmpPlace::PhocusSidecar : XmpPlace::Sidecar, sidecar.path, sidecar.packet};
     }
     if (hasSidecarElsewhere(path))
         return {XmpPlace::SidecarElsewhere};

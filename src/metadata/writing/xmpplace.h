@@ -10,7 +10,7 @@ struct XmpPlace {
     enum Kind { InsideByExifTool, InsideRiff, Sidecar, PhocusSidecar, NewSidecar, SidecarElsewhere };
     Kind kind = InsideByExifTool;
     QString sidecar = {};
-    QByteArray packet = {}; // the XMP of an existing sidecar
+    QByteArray packet = {}; // the XMP of an existing sidecar, which a new one may have to start with
 
     bool isInside() const { return kind == InsideByExifTool || kind == InsideRiff; }
 };

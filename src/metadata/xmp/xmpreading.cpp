@@ -86,7 +86,7 @@ XmpLayers findXmp(const QString &path, EmbeddedXmp embedded)
         XmpMeta meta;
         if (const int error = meta.parse(sidecar.packet)) {
             found.error = logged(error, "xmpProcessFile", sidecar.path);
-        } else if (xmpSidecarBelongs(path, meta)) {
+        } else if (xmpSidecarBelongs(path, sidecar.path, meta)) {
             if (found.layers.empty())
                 found.approval = sidecar.approval;
             found.layers.push_back({std::move(meta)});

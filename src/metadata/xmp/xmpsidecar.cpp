@@ -141,7 +141,39 @@ static bool isLeftToOthers(const XmpMeta &sidecar, const QString &mediaFile)
         .contains(extensionOf(mediaFile), Qt::CaseInsensitive);
 }
 
-bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar)
+// How much a file needs a sidecar, because other programs can't keep its text inside it.
+static int needForSidecar(const QString &mediaFile)
+{
+    enum { Little, Video, Dng, Raw };
+    const auto hasSuffix = [&](const char *suffix) {
+        return mediaFile.endsWith(QLatin1String(suffix), Qt::CaseInsensitive);
+    };
+    if (isUndevelopedPhoto(mediaFile))
+        return hasSuffix(".dng") ? Dng : Raw;
+    // Beside a photo, a .mov is usually the moving part of a Live Photo, whose sidecar describes both.
+    return fteIsMovieSuffix(mediaFile) && !hasSuffix(".mov") ? Video : Little;
+}
+
+static bool needsSidecarMore(const QString &media, const QString &other)
+{
+    const int need = needForSidecar(media), othersNeed = needForSidecar(other);
+    const auto hasOwn = [](const QString &file) { return feFileExists(sidecarFilePathAppend(file)); };
+    return need == othersNeed ? hasOwn(other) && !hasOwn(media) : need > othersNeed;
+}
+
+// Decides about a sidecar that names no file.
+static bool isForAnother(const QString &mediaFile, const QString &sidecar, const XmpMeta &content)
+{
+    const QString ownEnd = '.' + extensionOf(mediaFile).toString();
+    if (sidecar.first(sidecar.lastIndexOf('.')).endsWith(ownEnd, Qt::CaseInsensitive)) // photo.jpg.xmp
+        return false;
+    const QStringList others = othersWithNameOf(feCreateSidecarFilePath(mediaFile, "xmp"), mediaFile);
+    return std::ranges::any_of(others, [&](const QString &other) {
+        return needsSidecarMore(other, mediaFile) && !isLeftToOthers(content, other);
+    });
+}
+
+bool xmpSidecarBelongs(const QString &mediaFile, const QString &sidecar, const XmpMeta &content)
 {
     if (!ownersCount())
         return true;
@@ -150,22 +182,26 @@ bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar)
     };
     // This name can be an old one, because many programs rename a photo and its sidecar without changing what
     // is in the sidecar. But its extension still tells a raw photo from its JPEG.
-    const QString rawFile = sidecar.property(XmpSchema::cameraRaw, "RawFileName").value_or(QString());
-    return !isOther(extensionOf(rawFile).toString())
-        && !isOther(sidecar.property(XmpSchema::photoshop, "SidecarForExtension").value_or(QString()))
-        && !isLeftToOthers(sidecar, mediaFile);
+    const QString rawFile = content.property(XmpSchema::cameraRaw, "RawFileName").value_or(QString());
+    const QString ofRawFile = extensionOf(rawFile).toString();
+    const QString named = content.property(XmpSchema::photoshop, "SidecarForExtension").value_or(QString());
+    if (isOther(ofRawFile) || isOther(named) || isLeftToOthers(content, mediaFile))
+        return false;
+    return !ofRawFile.isEmpty() || !named.isEmpty() || !isForAnother(mediaFile, sidecar, content);
 }
 
-bool xmpSidecarBelongs(const QString &mediaFile, const QByteArray &packet)
+bool xmpSidecarBelongs(const QString &mediaFile, const FoundSidecar &sidecar)
 {
-    XmpMeta meta;
-    meta.parse(packet);
-    return xmpSidecarBelongs(mediaFile, meta);
+    XmpMeta content;
+    content.parse(sidecar.packet);
+    return xmpSidecarBelongs(mediaFile, sidecar.path, content);
 }
 
 bool xmpSidecarBelongsToMediaFile(const QString &mediaFile, const QString &sidecar)
 {
-    return XmpMeta::initialize() && xmpSidecarBelongs(mediaFile, readSidecar(sidecar));
+    const bool isXmp = sidecar.endsWith(".xmp", Qt::CaseInsensitive); // others may be very large
+    return XmpMeta::initialize()
+        && xmpSidecarBelongs(mediaFile, {sidecar, isXmp ? readSidecar(sidecar) : QByteArray()});
 }
 
 static void saveChanged(const QString &sidecar, const QByteArray &before, const QStringList &changes)
@@ -197,8 +233,7 @@ void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile)
 
 bool XmpSidecars::mayHaveOne(const QString &media)
 {
-    constexpr quint32 kinds = FileKind::Photo | FileKind::MetadataToolRaw | FileKind::Pdf | FileKind::Eps
-        | FileKind::Movie | FileKind::Song;
+    constexpr quint32 kinds = FileKind::AnyPhoto | FileKind::Pdf | FileKind::Movie | FileKind::Song;
     return (fileKinds(media) & kinds) || media.endsWith(".indd", Qt::CaseInsensitive);
 }
 
@@ -211,6 +246,11 @@ void XmpSidecars::setBelongsTo(const QString &sidecar, const QString &media, boo
         return;
     const QString change = QString("-XMP-tavrolind:NotSidecarForExtension") + (belongs ? "-=" : "+=");
     saveChanged(sidecar, before, {change + exifToolEntities(extensionOf(media).toString())});
+}
+
+bool XmpSidecars::needsItMore(const QString &media, const QString &other)
+{
+    return needsSidecarMore(media, other);
 }
 
 // A cataloged folder may be inside another one, so use the closest.

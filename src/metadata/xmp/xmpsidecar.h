@@ -45,9 +45,11 @@ bool hasSidecarElsewhere(const QString &mediaFile);
 Result writeXMPToPhocusFile(const QString &xmp, const QString &path);
 
 // Cameras write IMG_1.CR2 and IMG_1.JPG, and both would have the sidecar IMG_1.xmp, which may say which file
-// it belongs to, or to which it doesn't. A sidecar that cannot be read counts as belonging to the file.
-bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar);
-bool xmpSidecarBelongs(const QString &mediaFile, const QByteArray &packet);
+// it belongs to, or to which it doesn't. If it says nothing, it belongs to the raw photo, because other
+// programs keep the text of a JPEG inside the JPEG. Files that need it equally share it until one is edited,
+// which then gets its own. All commands ask these functions, also through Sidecars.
+bool xmpSidecarBelongs(const QString &mediaFile, const QString &sidecar, const XmpMeta &content);
+bool xmpSidecarBelongs(const QString &mediaFile, const FoundSidecar &sidecar);
 bool xmpSidecarBelongsToMediaFile(const QString &mediaFile, const QString &sidecar);
 // Call this after the media file was renamed. Sidecars that don't name a file stay unchanged.
 void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile);
@@ -60,6 +62,7 @@ public:
     {
         return xmpSidecarBelongsToMediaFile(media, sidecar);
     }
+    bool needsItMore(const QString &media, const QString &other) override;
     void renamed(const QString &sidecar, const QString &media) override
     {
         xmpAdjustBelongsMetadata(sidecar, media);

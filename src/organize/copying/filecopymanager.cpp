@@ -156,10 +156,9 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
         const bool isKept = job.replaces && feFileExists(target); // the one of the photo that was replaced
         if (isShort && !isKept)
             target = placeForSidecar(sidecar, copy);
-        const bool isLengthened = isShort && !canBeShared(target, copy);
         const bool isXmp =
             target.endsWith(u".xmp", Qt::CaseInsensitive) && !isOfDarktableDuplicate(target, copy);
-        hasOwnXmp |= isXmp && !isLengthened;
+        hasOwnXmp |= isXmp && canBeShared(target, copy);
         change.add(target);
         if (feFileExists(target)) {
             if (!haveSameContent(sidecar, target))

@@ -973,6 +973,25 @@ TEST_F(MetadataWriterTest, ANewSidecarKeepsTranslationsAndBelongsToItsPhoto)
     EXPECT_TRUE(xmpSidecarBelongsToMediaFile(path, sidecar));
 }
 
+TEST_F(MetadataWriterTest, AnEditOfOneFileLeavesTheValuesOfItsNamesakeAlone)
+{
+    const QString jpeg = picture("a.jpg"), bitmap = picture("a.bmp"), sidecar = m_folder.filePath("a.xmp");
+    writeFile(sidecar, xmpPacket("<xmp:Rating>2</xmp:Rating><photoshop:City>Rome</photoshop:City>"));
+    const QByteArray before = contentOf(sidecar);
+    ASSERT_EQ(writeMetadata(bitmap, {.rating = 5}).error, 0);
+    EXPECT_EQ(Cataloged(bitmap).iptc.rating, 5);
+    EXPECT_EQ(Cataloged(bitmap).iptc.texts[IptcText::City], "Rome");
+    EXPECT_EQ(Cataloged(jpeg).iptc.rating, 2);
+    EXPECT_EQ(contentOf(sidecar), before);
+
+    writeFile(m_folder.filePath("a.nef"), "raw"); // now the sidecar is for this one
+    ASSERT_EQ(writeMetadata(jpeg, {.rating = 4}).error, 0);
+    EXPECT_EQ(Cataloged(jpeg).iptc.rating, 4);
+    EXPECT_EQ(ExifTool::singleton().value(jpeg, "XMP-xmp:Rating"), "4");
+    EXPECT_EQ(contentOf(sidecar), before);
+    EXPECT_THAT(files(), ElementsAre("a.bmp", "a.bmp.xmp", "a.jpg", "a.nef", "a.xmp"));
+}
+
 TEST_F(MetadataWriterTest, AcceptsAnyNameAndDoesNotChangeADamagedFile)
 {
     for (const char *name : {"-a %f $b\n日本.jpg", "%d/#c.jpg"}) {
