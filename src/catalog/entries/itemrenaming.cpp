@@ -179,9 +179,13 @@ Result dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, 
         const Result refused = refusalOfEdits(catalog);
         return refused ? refused : Result(Result::Failed);
     }
-    if (name.isEmpty() || snapshot.shownName(name) == reader.name())
-        return name.isEmpty() ? Result::BadParameter : Result::Ok;
+    if (name.isEmpty())
+        return Result::BadParameter;
+    // People may have changed the name only in the catalog before. Then the file still has another.
     const bool renamesFile = renameFile && canRenameFileOf(reader);
+    const QString shown = snapshot.shownName(name);
+    if (shown == reader.name() && (!renamesFile || shown == reader.nameOnDisk()))
+        return Result::Ok;
     if (renamesFile) {
         ask<Albums>()->itemsWillChange(catalog);
         return renameWithFile(catalog, reader, name);

@@ -166,7 +166,9 @@ void BatchRename::registerUndo() const
         if (m_updated.contains(catalog))
             continue;
         const auto before = m_former.constFind(item.get());
-        if (before != m_former.cend() && item->name() != before->name)
+        const bool wasRenamed = before != m_former.cend()
+            && (item->name() != before->name || nameInTheWay(*item) != before->onDisk);
+        if (wasRenamed)
             former.push_back(*before);
         else if (i >= m_reached || m_withoutMedium.contains(catalog) || m_failedForNow.contains(item.get()))
             missed.push_back(m_newNames.value(item.get()));
