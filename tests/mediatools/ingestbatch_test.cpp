@@ -533,6 +533,17 @@ TEST_F(IngestBatches, DoNotTakeOverSidecarsOfOtherFiles)
     }
 }
 
+TEST_F(IngestBatches, TakeTheEditsOfOtherProgramsAlong)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    for (const char *edits : {"IMG_1.JPG.dop", "IMG_1.AAE", "IMG_1_01.JPG.xmp"})
+        writeFile(path(QString("card/DCIM/100/") + edits), "edits");
+    IngestOrder order = orderOfAll();
+    order.nameTemplate = "Trip";
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_THAT(copies(), ElementsAre("Trip.AAE", "Trip.JPG", "Trip.JPG.dop", "Trip_01.JPG.xmp"));
+}
+
 TEST_F(IngestBatches, DoNotShareSidecarsWithOtherFiles)
 {
     addPhoto("card/DCIM/100/IMG_1.JPG");

@@ -92,6 +92,16 @@ TEST_F(BatchRenames, CanBeUndoneAndRedoneInOneStep)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+TEST_F(BatchRenames, GiveFilesTheNamesThatOnlyTheCatalogHad)
+{
+    ASSERT_EQ(disk.at("a/IMG_2.JPG")->renameTo("Bride.JPG", false), 0);
+    renameInBatch(items({"a/Bride.JPG"}), "[name]", "1");
+    EXPECT_THAT(disk.filesOnDisk(), testing::Contains("a/Bride.JPG"));
+    history.undo();
+    EXPECT_THAT(disk.filesOnDisk(), testing::Contains("a/IMG_2.JPG"));
+    EXPECT_THAT(disk.filesInCatalog(), testing::Contains("a/Bride.JPG"));
+}
+
 TEST_F(BatchRenames, CanUseNamesThatOtherFilesStillHave)
 {
     renameInBatch(items({"a/IMG_1.JPG", "a/IMG_2.JPG"}), "IMG_[index]", "2");
@@ -122,17 +132,18 @@ TEST_F(BatchRenames, CanSwapNames)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-TEST_F(BatchRenames, TakeTheEditsOfRawTherapeeAndDarktableAlong)
+TEST_F(BatchRenames, TakeTheEditsOfOtherProgramsAlong)
 {
     const SampleVolume photos(library,
         {{"IMG_1.JPG"}, {"IMG_1_01.JPG.xmp"}, {"IMG_2.JPG"}, {"IMG_2.JPG.pp3"}, {"IMG_2_01.JPG.xmp"},
-            {"IMG_2_02.JPG.xmp"}});
+            {"IMG_2_02.JPG.xmp"}, {"IMG_2.JPG.dop"}, {"IMG_2.AAE"}});
     const QStringList before = formerNames(photos);
     renameInBatch({photos.at("IMG_2.JPG"), photos.at("IMG_1.JPG")}, "IMG_[index]", "1");
     EXPECT_THAT(formerNames(photos),
-        ElementsAre("IMG_1.JPG was IMG_2.JPG", "IMG_1.JPG.pp3 was IMG_2.JPG.pp3",
-            "IMG_1_01.JPG.xmp was IMG_2_01.JPG.xmp", "IMG_1_02.JPG.xmp was IMG_2_02.JPG.xmp",
-            "IMG_2.JPG was IMG_1.JPG", "IMG_2_01.JPG.xmp was IMG_1_01.JPG.xmp"));
+        ElementsAre("IMG_1.AAE was IMG_2.AAE", "IMG_1.JPG was IMG_2.JPG", "IMG_1.JPG.dop was IMG_2.JPG.dop",
+            "IMG_1.JPG.pp3 was IMG_2.JPG.pp3", "IMG_1_01.JPG.xmp was IMG_2_01.JPG.xmp",
+            "IMG_1_02.JPG.xmp was IMG_2_02.JPG.xmp", "IMG_2.JPG was IMG_1.JPG",
+            "IMG_2_01.JPG.xmp was IMG_1_01.JPG.xmp"));
     EXPECT_EQ(photos.filesInCatalog(), photos.filesOnDisk());
     history.undo();
     EXPECT_EQ(formerNames(photos), before);

@@ -103,8 +103,11 @@ QString feCopySidecarPath(const QString &path, const QString &extension, bool ch
 }
 
 static constexpr const char *extensionsWithValues[] = {"vtag", "phos", "xmp"};
-// For edits, and for how a picture was made.
-static constexpr const char *extensionsOfRawTherapee[] = {"pp3", "out.pp3"};
+// Other programs keep their edits of photo.cr2 in photo.cr2.dop (DxO PhotoLab), photo.cr2.pp3 (RawTherapee,
+// which also describes exported pictures) or photo.cr2.arp (ART) ...
+static constexpr const char *extensionsOfEdits[] = {"dop", "pp3", "out.pp3", "arp"};
+// ... or in photo.aae (Apple), photo.acr (Adobe) or photo.on1 (ON1).
+static constexpr const char *extensionsOfSharedEdits[] = {"aae", "acr", "on1"};
 
 bool isSidecar(QByteArrayView name)
 {
@@ -113,8 +116,8 @@ bool isSidecar(QByteArrayView name)
         return point > 0 && name[point] == '.'
             && name.sliced(point + 1).compare(extension, Qt::CaseInsensitive) == 0;
     };
-    return std::ranges::any_of(extensionsWithValues, isEnd)
-        || std::ranges::any_of(extensionsOfRawTherapee, isEnd);
+    return std::ranges::any_of(extensionsWithValues, isEnd) || std::ranges::any_of(extensionsOfEdits, isEnd)
+        || std::ranges::any_of(extensionsOfSharedEdits, isEnd);
 }
 
 QStringList sidecarsWithValues(const QString &path)
@@ -154,10 +157,11 @@ static QStringList sidecarsOfDarktableDuplicates(const QString &path)
 QStringList sidecarsThatFollow(const QString &path)
 {
     QStringList sidecars = sidecarsWithValues(path) + sidecarsOfDarktableDuplicates(path);
-    for (const QString extension : extensionsOfRawTherapee) {
-        if (const QString edits = path + '.' + extension; feFileExists(edits))
-            sidecars << edits;
-    }
+    for (const QString extension : extensionsOfEdits)
+        sidecars << appendedSidecar(path, extension);
+    for (const QString extension : extensionsOfSharedEdits)
+        sidecars << shortSidecar(path, extension, true) << appendedSidecar(path, extension);
+    sidecars.removeIf([&](const QString &sidecar) { return sidecar.isNull() || sidecar == path; });
     return sidecars;
 }
 

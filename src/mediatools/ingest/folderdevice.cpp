@@ -69,12 +69,12 @@ bool isHidden(const QByteArray &name)
     return name.startsWith('.') || name.compare("$RECYCLE.BIN", Qt::CaseInsensitive) == 0;
 }
 
-// True for XMP sidecars, which are copied with their photo. They can be named "photo.xmp" or "photo.nef.xmp".
-bool isSidecar(const platform::FolderItem &item, const std::vector<platform::FolderItem> &folder)
+// True for sidecars, which are copied with their photo. They can be named "photo.xmp" or "photo.nef.xmp".
+bool goesWithMedia(const platform::FolderItem &item, const std::vector<platform::FolderItem> &folder)
 {
-    if (item.name.size() <= 4 || item.name.last(4).compare(".xmp", Qt::CaseInsensitive) != 0)
+    if (!isSidecar(item.name))
         return false;
-    const QByteArray stem = item.name.chopped(4);
+    const QByteArray stem = item.name.first(item.name.lastIndexOf('.'));
     const QString owner = fileNameText(stem);
     const auto isOwner = [&](const platform::FolderItem &other) {
         if (!other.name.startsWith(stem)) // skip the slower checks for most files
@@ -125,7 +125,7 @@ void FileSearch::searchFolder(const QByteArray &folder)
             searchFolder(folder + item.name + '/');
         else if (item.file.isRegular() && isMedia(name))
             media.append(fileOf(folder, item));
-        else if (item.file.isRegular() && !isSidecar(item, items))
+        else if (item.file.isRegular() && !goesWithMedia(item, items))
             ++others;
         else if (!item.file.mode && (!item.isLink || isMedia(name)))
             m_noteUnread(folder + item.name, EIO);
@@ -324,16 +324,33 @@ Result TavCameraFolderDevice::fetch(
     return error == ECANCELED ? int(Result::Cancelled) : desktopResult(error);
 }
 
+IngestFile TavCameraFolderDevice::fileAt(const QString &path) const
+{
+    IngestFile file;
+    file.path = fileSystemPath(path).sliced(m_root.size());
+    file.name = QFileInfo(path).fileName();
+    return file;
+}
+
 IngestFile TavCameraFolderDevice::sidecarOf(const IngestFile &file) const
 {
     IngestFile found;
     for (const QString &sidecar : sidecarsWithValues(fileNameText(m_root + file.path))) {
-        if (sidecar.endsWith(".xmp", Qt::CaseInsensitive)) { // if there are two, programs use the last one
-            found.path = fileSystemPath(sidecar).sliced(m_root.size());
-            found.name = QFileInfo(sidecar).fileName();
-        }
+        if (sidecar.endsWith(".xmp", Qt::CaseInsensitive)) // if there are two, programs use the last one
+            found = fileAt(sidecar);
     }
     return found;
+}
+
+QList<IngestFile> TavCameraFolderDevice::otherSidecarsOf(const IngestFile &file) const
+{
+    const QString path = fileNameText(m_root + file.path);
+    QList<IngestFile> others;
+    for (const QString &sidecar : sidecarsThatFollow(path)) {
+        if (!sidecar.endsWith(".xmp", Qt::CaseInsensitive) || isOfDarktableDuplicate(sidecar, path))
+            others << fileAt(sidecar);
+    }
+    return others;
 }
 
 TavCameraCard::TavCameraCard(const platform::Volume &volume)

@@ -141,7 +141,31 @@ Changed copySidecar(IngestDevice &device, const IngestDownloads::Download &downl
     if (place != path && feMoveItem(path, place) == Result::Ok)
         path = place;
     ask<Sidecars>()->renamed(path, download.path); // the copy may have a number in its name
+    if (!canBeShared(path, download.path))
+        leaveSidecarToOwners(download.path);
     return {path, {}};
+}
+
+// Returns the copies. `trouble` gets a message for people if one is missing.
+QStringList copyOtherSidecars(
+    IngestDevice &device, const IngestDownloads::Download &download, QString *trouble)
+{
+    const QFileInfo copy(download.path);
+    QStringList copied;
+    for (const IngestFile &sidecar : device.otherSidecarsOf(download.file)) {
+        platform::CopyObserver nobody;
+        const QString path =
+            copy.path() + '/' + sidecarAfterRenaming(sidecar.name, download.file.name, copy.fileName());
+        const Result error = device.fetch(sidecar, path, nobody);
+        // A photo and its video can share one, which then came with the first of them.
+        const bool isThere =
+            error == Result::FileExistsAlready && canBeShared(sidecar.name, download.file.name);
+        if (!error)
+            copied << path;
+        else if (!isThere && trouble->isNull())
+            *trouble = Text::SidecarNotCopied(sidecar.name, resultText(error));
+    }
+    return copied;
 }
 
 // The running import, with copies whose metadata is still being written and a report on the finished ones.
@@ -165,6 +189,7 @@ private:
         IngestFile file;
         QString path;
         Changed withSidecar; // about the sidecar copied with the file
+        QStringList otherSidecars;
         std::shared_future<Changed> metadata; // invalid if no metadata is written
     };
 
@@ -194,7 +219,8 @@ std::shared_future<Changed> Batch::lastWithNameOf(const QString &path) const
 void Batch::take(const IngestDownloads::Download &download)
 {
     constexpr size_t writtenAtOnce = 4;
-    Copy copy{download.file, download.path, copySidecar(*m_order.device, download), {}};
+    Copy copy{download.file, download.path, copySidecar(*m_order.device, download)};
+    copy.otherSidecars = copyOtherSidecars(*m_order.device, download, &copy.withSidecar.trouble);
     if (m_order.addsImageIds || !m_order.xmpPreset.isEmpty())
         copy.metadata = std::async(
             std::launch::async, [this, path = download.path, before = lastWithNameOf(download.path)] {
@@ -228,7 +254,13 @@ void Batch::finish(Copy &copy)
         const VextalItemCapture item({file.name, copy.path, file.created, file.captured, file.maker,
             file.model, m_order.device->name()});
         const QString name = m_names.nameFor(item, QFileInfo(fileNameText(file.path)).path());
+        const QString before = copy.path;
         const Result error = giveName(name, file, changed.sidecar, m_numbers, &copy.path);
+        for (const QString &sidecar : std::as_const(copy.otherSidecars)) {
+            const QString renamed = sidecarAfterRenaming(sidecar, before, copy.path);
+            if (renamed != sidecar)
+                moveSidecar(sidecar, renamed).logFailure("renaming a sidecar with its imported file");
+        }
         if (error && changed.trouble.isNull())
             changed.trouble = Text::NameNotGiven(QFileInfo(copy.path).fileName(), name, resultText(error));
     }
