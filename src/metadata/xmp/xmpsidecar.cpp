@@ -141,6 +141,12 @@ static bool isLeftToOthers(const XmpMeta &sidecar, const QString &mediaFile)
         .contains(extensionOf(mediaFile), Qt::CaseInsensitive);
 }
 
+static bool mayHaveSidecar(const QString &media)
+{
+    constexpr quint32 kinds = FileKind::AnyPhoto | FileKind::Pdf | FileKind::Movie | FileKind::Song;
+    return (fileKinds(media) & kinds) || media.endsWith(".indd", Qt::CaseInsensitive);
+}
+
 // How much a file needs a sidecar, because other programs can't keep its text inside it.
 static int needForSidecar(const QString &mediaFile)
 {
@@ -169,7 +175,7 @@ static bool isForAnother(const QString &mediaFile, const QString &sidecar, const
         return false;
     const QStringList others = othersWithNameOf(feCreateSidecarFilePath(mediaFile, "xmp"), mediaFile);
     return std::ranges::any_of(others, [&](const QString &other) {
-        return needsSidecarMore(other, mediaFile) && !isLeftToOthers(content, other);
+        return mayHaveSidecar(other) && needsSidecarMore(other, mediaFile) && !isLeftToOthers(content, other);
     });
 }
 
@@ -233,8 +239,7 @@ void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile)
 
 bool XmpSidecars::mayHaveOne(const QString &media)
 {
-    constexpr quint32 kinds = FileKind::AnyPhoto | FileKind::Pdf | FileKind::Movie | FileKind::Song;
-    return (fileKinds(media) & kinds) || media.endsWith(".indd", Qt::CaseInsensitive);
+    return mayHaveSidecar(media);
 }
 
 void XmpSidecars::setBelongsTo(const QString &sidecar, const QString &media, bool belongs)
