@@ -173,25 +173,41 @@ std::vector<ComparedItem> ComparedVersion::withFactsOf(const ComparedItem &item)
     return found;
 }
 
-quint32 ComparedVersion::onlyFolder(const FolderKey &key)
+ComparedVersion::NumberKey ComparedVersion::numberOf(const ItemRecord &item) const
+{
+    return item.isOneFile() ? NumberKey(fieldOfItem(m_data, item.id, fileNumberField).toUInt(nullptr, 16), 0)
+                            : NumberKey(folderNumber(item), item.created);
+}
+
+quint32 ComparedVersion::onlyItem(const NumberKey &key)
 {
     if (!m_byNumber) {
         m_byNumber.emplace();
-        memWalkDynArray(m_data.items, [this](quint64, const void *entry) {
-            const auto &item = *static_cast<const ItemRecord *>(entry);
-            const FolderKey own(folderNumber(item), item.created);
+        const auto add = [this](const ItemRecord *item) {
+            const NumberKey own = item ? numberOf(*item) : NumberKey();
             if (own.first)
-                m_byNumber->insert(own, m_byNumber->contains(own) ? 0 : item.id);
+                m_byNumber->insert(own, m_byNumber->contains(own) ? 0 : item->id);
+        };
+        memWalkDynArray(m_data.items, [&](quint64, const void *entry) {
+            const auto *item = static_cast<const ItemRecord *>(entry);
+            if (!item->isOneFile())
+                add(item);
             return true;
         });
+        for (const flexRecord &field : m_data.fields) {
+            if (field.field == fileNumberField)
+                add(m_data.record(field.id));
+        }
     }
     return m_byNumber->value(key);
 }
 
-ComparedItem ComparedVersion::withNumberOf(const ComparedItem &folder)
+ComparedItem ComparedVersion::withNumberOf(const ComparedItem &item)
 {
-    const FolderKey key(folderNumber(*folder.record), folder->created);
-    return key.first && folder.version->onlyFolder(key) ? item(onlyFolder(key)) : ComparedItem();
+    const NumberKey key = item.version->numberOf(*item.record);
+    const ComparedItem found =
+        key.first && item.version->onlyItem(key) ? this->item(onlyItem(key)) : ComparedItem();
+    return found && item->isOneFile() && !hasSameContent(item, found) ? ComparedItem() : found;
 }
 
 std::span<const ComparedVersion::Entry> ComparedVersion::ofSize(quint64 size)

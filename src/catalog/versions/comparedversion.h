@@ -69,8 +69,9 @@ public:
     // The files in the folder that have this name, or have it before their extension.
     std::vector<ComparedItem> filesCalled(quint32 folder, const QByteArray &name);
     std::vector<ComparedItem> withFactsOf(const ComparedItem &item); // of the other version
-    // The same folder of the other version, wherever it is now. Empty if the disk doesn't tell.
-    ComparedItem withNumberOf(const ComparedItem &folder);
+    // The same item of the other version, wherever it is now. Empty if the disk doesn't tell, or if it's a
+    // file whose content has changed.
+    ComparedItem withNumberOf(const ComparedItem &item);
     std::span<const Entry> ofSize(quint64 size); // also if only its lower half is the same
     QList<quint32> withComment(const QByteArray &comment);
     const std::vector<Entry> &byFacts();
@@ -78,10 +79,11 @@ public:
 private:
     friend ComparedItem;
     using Names = QMap<QByteArray, quint32>; // the contents of a folder
-    using FolderKey = std::pair<quint32, TMTime>; // number and creation date
+    using NumberKey = std::pair<quint32, TMTime>; // with a folder's creation date
 
     const Names &namesIn(quint32 folder);
-    quint32 onlyFolder(const FolderKey &key); // 0 if there is none or several, such as those in snapshots
+    NumberKey numberOf(const ItemRecord &item) const;
+    quint32 onlyItem(const NumberKey &key); // 0 if there is none or several, such as those in snapshots
 
     const ItemData m_data;
     const ChildrenIndex m_children;
@@ -90,7 +92,7 @@ private:
     QHash<quint32, Shot> m_shots;
     QHash<quint32, Names> m_names; // of the folders searched so far
     std::vector<Entry> m_byFacts; // filled when first needed, like the next two
-    std::optional<QHash<FolderKey, quint32>> m_byNumber;
+    std::optional<QHash<NumberKey, quint32>> m_byNumber;
     std::optional<QHash<QByteArray, QList<quint32>>> m_byComment;
 };
 

@@ -82,6 +82,11 @@ bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
         && isAddedToBackups(backup.sliced(stem.size()));
 }
 
+bool areUnrelatedNames(const QByteArray &a, const QByteArray &b)
+{
+    return a != b && !isNameOfBackup(a, b) && !isNameOfBackup(b, a);
+}
+
 bool mayBeBackup(const ComparedItem &moved, const ComparedItem &file)
 {
     const QByteArray name = moved.name().toLower(), before = file.name().toLower();

@@ -18,6 +18,8 @@ bool isNamedAfter(const ComparedItem &backup, const ComparedItem &file, const Co
 // Whether a program may have kept a file under this name while it edited it, such as "a.jpg_original",
 // "a.jpg~" or "a copy.jpg". But "a_2.jpg" is more likely another photo.
 bool isNameOfBackup(const QByteArray &backup, const QByteArray &name);
+// Whether two names aren't the same, and neither could be that of the other file's backup.
+bool areUnrelatedNames(const QByteArray &a, const QByteArray &b);
 // Whether the old file may have been moved here as a backup, before somebody saved the edited one in its
 // place. People choose names such as "old/a.jpg" and "a1.jpg" for that. So unlike the functions above, this
 // rather takes another file for a backup than misses one.

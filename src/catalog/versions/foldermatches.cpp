@@ -12,7 +12,7 @@ ComparedItem FolderMatches::inItsPlace(const ComparedItem &item)
     if (const auto known = m_places.constFind(item); known != m_places.constEnd())
         return *known;
     m_places.insert(item, {}); // so that loops of folders end
-    const ComparedItem found = item->isOneFile() ? namesake(item) : recognizeFolder(item);
+    const ComparedItem found = recognize(item);
     m_places.insert(item, found);
     return found;
 }
@@ -60,12 +60,21 @@ ComparedItem FolderMatches::namesake(const ComparedItem &item, bool isOneFile)
                                    : ComparedItem();
 }
 
-ComparedItem FolderMatches::recognizeFolder(const ComparedItem &folder)
+// A program may have kept the original when it edited a file. Then people go on with the edited one, although
+// the original has the number.
+static ComparedItem withSameNumber(const ComparedItem &item)
 {
-    if (const ComparedItem same = folder.otherVersion().withNumberOf(folder))
+    const ComparedItem found = item.otherVersion().withNumberOf(item);
+    return found && item->isOneFile() && !areUnrelatedNames(item.name(), found.name()) ? ComparedItem()
+                                                                                       : found;
+}
+
+ComparedItem FolderMatches::recognize(const ComparedItem &item)
+{
+    if (const ComparedItem same = withSameNumber(item))
         return same;
-    const ComparedItem likeliest = likeliestFolder(folder);
-    return likeliest && folder.version->withNumberOf(likeliest) ? ComparedItem() : likeliest;
+    const ComparedItem likeliest = item->isOneFile() ? namesake(item) : likeliestFolder(item);
+    return likeliest && withSameNumber(likeliest) ? ComparedItem() : likeliest;
 }
 
 // If people have exchanged the names of two folders, each still has its files and its creation date. A folder

@@ -15,7 +15,7 @@
 class FolderMatches {
 public:
     // The item with the same name in the same folder of the other version, wherever that folder is now. If
-    // the item is a folder itself, this is where that has gone.
+    // the item is a folder itself, or a file with a number, this is where that has gone.
     ComparedItem inItsPlace(const ComparedItem &item);
     // Where the contents of the folder or archive around the item have gone.
     ComparedItem folderOf(const ComparedItem &item);
@@ -24,7 +24,7 @@ public:
 private:
     ComparedItem namesake(const ComparedItem &item);
     ComparedItem namesake(const ComparedItem &item, bool isOneFile);
-    ComparedItem recognizeFolder(const ComparedItem &folder);
+    ComparedItem recognize(const ComparedItem &item);
     ComparedItem likeliestFolder(const ComparedItem &folder);
     bool hasStayedAs(const ComparedItem &folder, const ComparedItem &sameName);
     ComparedItem exchangedFolder(const ComparedItem &folder);

@@ -8,7 +8,7 @@
 // Tells which file was which, after a catalog was made again from its volume. Meanwhile, people may have
 // renamed, moved, exchanged and edited files and folders, or put new photos where others were.
 //   - Folders are recognized by the files in them (FolderMatches).
-//   - A file that is unchanged in its old place is the same one.
+//   - An unchanged file is the one with the same number on the disk, if it has one, or in its old place.
 //   - Otherwise, it's the one that is most like it: in size and dates, in its picture, in its name
 //     (FileMatches).
 //   - If that isn't clear, it's the one in its old place, unless that must be another one.

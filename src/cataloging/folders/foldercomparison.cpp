@@ -130,8 +130,9 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
         else
             entry.contents->isNew = true;
     }
-    std::erase_if(folder.entries,
-        [](const FoundEntry &entry) { return entry.record.id && entry.isPlainFile && !entry.isDoubtful; });
+    std::erase_if(folder.entries, [](const FoundEntry &entry) {
+        return entry.record.id && entry.isPlainFile && entry.formerItem && !entry.isDoubtful;
+    });
     const std::vector<quint32> missing = known.left();
     const bool isEmptied = folder.level > m_top->level && folder.entries.empty() && folder.leftOut.empty()
         && !missing.empty() && missing.size() == catalog.children(*folder.previous).size();

@@ -1,5 +1,6 @@
 #include "cataloging/folders/itemfollower.h"
 
+#include "catalog/records/foldernumber.h"
 #include "catalog/versions/copiedfiles.h"
 #include "catalog/versions/moveditems.h"
 #include "cataloging/update/metadataupdater.h"
@@ -67,11 +68,11 @@ void ItemFollower::examine(FolderDifferences &&differences)
         const auto before = wereRead.constFind(file.path);
         if (before == wereRead.constEnd() || contentOf(before->item.record) != contentOf(file.item.record))
             continue;
-        const quint32 parent = file.item.record.parent;
-        const qsizetype newFolder = file.item.newFolder;
-        file.item = before->item;
-        file.item.record.parent = parent;
-        file.item.newFolder = newFolder;
+        const AddedItem now = std::exchange(file.item, before->item);
+        file.item.record.parent = now.record.parent;
+        file.item.newFolder = now.newFolder;
+        if (now.values.contains(fileNumberField))
+            file.item.values.insert(fileNumberField, now.values.value(fileNumberField));
         file.wasRead = true;
         file.thumbnail = before->thumbnail;
     }

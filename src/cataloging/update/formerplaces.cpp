@@ -1,6 +1,7 @@
 #include "cataloging/update/formerplaces.h"
 
 #include "catalog/records/foldernumber.h"
+#include "catalog/versions/copiedfiles.h"
 #include "catalog/versions/zonechange.h"
 #include "cataloging/update/jolietname.h"
 #include "cataloging/update/scansource.h"
@@ -84,19 +85,25 @@ const ItemRecord *FormerPlaces::ofPackage(const FoundEntry &folder) const
     return likeliest(found);
 }
 
-// In snapshots, a folder has the same number, although it's still in its old place. After a trip, exchanged
+// In snapshots, an item has the same number, although it's still in its old place. After a trip, exchanged
 // folders can hide from ClockShifts that the time zone is another one.
-const ItemRecord *FormerPlaces::ofNumberedFolder(const FoundEntry &entry, const FoundFolder &parent) const
+const ItemRecord *FormerPlaces::ofNumbered(const FoundEntry &entry, const FoundFolder &parent) const
 {
-    const ItemRecord *item = m_items.folder(folderNumber(entry.record));
-    const bool isSameBirth = item
-        && (m_shifts.isSameBirth(item->created, entry.record.created)
-            || zoneShiftBetween(item->created, entry.record.created));
-    if (!isSameBirth || (item->parent == parent.previous && m_items.diskName(*item) == entry.catalogName()))
+    const ItemRecord &now = entry.record;
+    const quint32 number = now.isOneFile() ? entry.fileNumber : folderNumber(now);
+    const ItemRecord *item = now.isOneFile() ? m_items.file(number) : m_items.folder(number);
+    const bool isSame = item
+        && (now.isOneFile()
+                ? item->size() == now.size() && m_shifts.isSameMoment(item->modified, now.modified)
+                    && areUnrelatedNames(
+                        m_items.diskName(*item).toByteArray(), entry.catalogName().toByteArray())
+                : m_shifts.isSameBirth(item->created, now.created)
+                    || zoneShiftBetween(item->created, now.created));
+    if (!isSame || (item->parent == parent.previous && m_items.diskName(*item) == entry.catalogName()))
         return nullptr;
     platform::FileId there;
     const bool isThere = platform::fileId(m_source.path + m_items.pathOf(*item), &there) == 0
-        && m_source.folderNumber(there.inode, there.birth) == folderNumber(*item);
+        && m_source.fileNumber(there.inode, there.birth) == number;
     return isThere ? nullptr : item;
 }
 

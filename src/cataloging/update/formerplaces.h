@@ -21,8 +21,8 @@ public:
     const ItemRecord *ofMovedFile(const FoundEntry &file) const; // with the same name
     const ItemRecord *ofRenamedFile(const FoundEntry &file, const Records &missed) const;
     const ItemRecord *ofRenamedAndMovedFile(const FoundEntry &file) const;
-    // A folder that was renamed or moved, if its number on the disk tells which one it is.
-    const ItemRecord *ofNumberedFolder(const FoundEntry &entry, const FoundFolder &parent) const;
+    // An item that was renamed or moved, if its number on the disk tells which one it is.
+    const ItemRecord *ofNumbered(const FoundEntry &entry, const FoundFolder &parent) const;
     const ItemRecord *ofFolder(const FoundEntry &entry, const FoundFolder &parent, const Records &missed,
         const std::atomic<bool> &stop) const;
     // Finds an item in a disk image that an earlier version of the program stored with a shortened name.

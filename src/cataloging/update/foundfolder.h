@@ -19,6 +19,7 @@ struct FoundEntry {
     std::shared_ptr<FoundFolder> contents; // null for files and for folders that aren't read
     quint64 sharedInode = 0; // for files with several names (hard links)
     qint64 touched = 0; // see platform::FolderEntry
+    quint32 fileNumber = 0; // stays the same when people rename or move the file; 0 if that isn't certain
     quint32 labelledItem = 0; // if the label comes from the catalog being updated: that item
     bool isPlainFile = false; // a file on disk whose details could be read
     bool isOutOfReach = false; // the disk only gives its name, if anything

@@ -31,7 +31,13 @@ PreviousItems::PreviousItems(const CatalogContents &contents)
     , m_isUtf8(contents.block.mMoreFlags & CatalogFlag::Utf8)
     , m_children(m_data.items)
 {
+    const auto addNumber = [](QHash<quint32, quint32> &items, quint32 number, quint32 item) {
+        if (number)
+            items.insert(number, items.contains(number) ? 0 : item);
+    };
     for (const flexRecord &field : m_data.fields) {
+        if (field.field == fileNumberField)
+            addNumber(m_files, field.data.toUInt(nullptr, 16), field.id);
         if (field.field == ItemField::Comment || field.field == ItemField::FinderTags)
             m_texts.insert({field.field, utf8(field.data)});
         const bool isName = field.field == ItemField::Name || field.field == ItemField::NameOnDisk;
@@ -41,10 +47,9 @@ PreviousItems::PreviousItems(const CatalogContents &contents)
         m_sidecars.insert({item->parent, sidecarKey(nameKey(*item))}, item);
         m_withSidecars.insert(item->parent);
     }
-    memWalkDynArray(m_data.items, [this](quint64, const void *entry) {
+    memWalkDynArray(m_data.items, [&](quint64, const void *entry) {
         const auto &item = *static_cast<const ItemRecord *>(entry);
-        if (const quint32 number = folderNumber(item))
-            m_folders.insert(number, m_folders.contains(number) ? 0 : item.id);
+        addNumber(m_folders, folderNumber(item), item.id);
         return true;
     });
 }

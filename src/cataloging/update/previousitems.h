@@ -34,10 +34,14 @@ public:
     std::vector<const ItemRecord *> files(
         const QByteArray &nameKey, std::optional<quint64> size, TMTime modified) const;
     std::vector<const ItemRecord *> folders(const QByteArray &nameKey, TMTime created) const;
-    // The only one with this number (folderNumber()). Null for 0.
+    // The only one with this number (folderNumber() or FoundEntry::fileNumber). Null for 0.
     const ItemRecord *folder(quint32 number) const
     {
         return number ? m_data.record(m_folders.value(number)) : nullptr;
+    }
+    const ItemRecord *file(quint32 number) const
+    {
+        return number && !m_files.isEmpty() ? m_data.record(m_files.value(number)) : nullptr;
     }
 
     bool hasSidecars(quint32 folder) const { return m_withSidecars.contains(folder); }
@@ -61,7 +65,7 @@ private:
     const ChildrenIndex m_children;
     QHash<std::pair<quint32, QByteArray>, const ItemRecord *> m_sidecars;
     QSet<quint32> m_withSidecars;
-    QHash<quint32, quint32> m_folders; // by number; 0 if several have it
+    QHash<quint32, quint32> m_folders, m_files; // by number; 0 if several have it
     QSet<std::pair<quint32, QByteArray>> m_texts; // see haveText()
     mutable std::once_flag m_isIndexed; // the index is made when the first item isn't in its old place
     mutable std::vector<Indexed> m_index;

@@ -66,13 +66,17 @@ void PreviousVersion::recognise(
     size_t others = 0; // files whose old content isn't here
     QHash<const FoundEntry *, const ItemRecord *> numbered;
     for (const FoundEntry &entry : folder.entries) {
-        if (const ItemRecord *moved = m_places.ofNumberedFolder(entry, folder)) {
+        if (const ItemRecord *moved = m_places.ofNumbered(entry, folder)) {
             siblings.leaveOut(*moved);
             numbered.insert(&entry, moved);
         }
     }
     for (FoundEntry &entry : folder.entries) {
         const ItemRecord *moved = numbered.value(&entry);
+        if (moved && moved->isOneFile()) {
+            keepRenamed(*moved, entry);
+            continue;
+        }
         const ItemRecord *before = moved ? moved : siblings.take(entry);
         if (!before) {
             newcomers.push_back(&entry);
@@ -83,7 +87,7 @@ void PreviousVersion::recognise(
         if (entry.isPlainFile && !entry.isDoubtful)
             unchanged.push_back(&entry);
     }
-    Missed missed{siblings.missed(true), siblings.missed(false)};
+    Missed missed{siblings.missed(true), siblings.missed(false), {numbered.begin(), numbered.end()}};
     const auto lacks = [&](const ItemRecord *item) { return isOlder(listing.modified, *item); };
     folder.isOlder = !folder.listed
         && (isOlder(listing.modified, folder.previous.value_or(0)) || std::ranges::any_of(missed.files, lacks)
@@ -100,8 +104,10 @@ void PreviousVersion::recognise(
         if (stop)
             return;
         const bool isKnown = folder.listed && keepCutName(*entry, folder, missed, sidecars);
-        if (!isKnown && !keepMoved(*entry, folder, missed, sidecars, stop) && !entry->record.isFolder())
-            keepRenamed(*entry, missed);
+        if (isKnown || keepMoved(*entry, folder, missed, sidecars, stop) || entry->record.isFolder())
+            continue;
+        if (const ItemRecord *before = renamedFile(*entry, missed))
+            keepRenamed(*before, *entry);
     }
     for (FoundEntry &entry : folder.entries)
         m_annotations.keepOwnTexts(entry, folder);
@@ -151,7 +157,7 @@ bool PreviousVersion::keepMoved(FoundEntry &entry, const FoundFolder &folder, co
     const bool isFolder = entry.record.isFolder();
     const ItemRecord *before =
         isFolder ? m_places.ofFolder(entry, folder, missed.folders, stop) : m_places.ofMovedFile(entry);
-    if (!before)
+    if (!before || missed.renamed.contains(before))
         return false;
     takeOver(*before, entry, folder, sidecars);
     if (!isFolder)
@@ -159,16 +165,19 @@ bool PreviousVersion::keepMoved(FoundEntry &entry, const FoundFolder &folder, co
     return true;
 }
 
-void PreviousVersion::keepRenamed(FoundEntry &file, const Missed &missed) const
+const ItemRecord *PreviousVersion::renamedFile(const FoundEntry &file, const Missed &missed) const
 {
     const ItemRecord *before = m_places.ofRenamedFile(file, missed.files);
     if (!before)
         before = m_places.ofRenamedAndMovedFile(file);
-    if (!before)
-        return;
-    m_annotations.keep(*before, file);
-    if (before->flags & ItemFlag::ArchiveFile)
-        m_archives.recognise(*before, file, false);
+    return missed.renamed.contains(before) ? nullptr : before;
+}
+
+void PreviousVersion::keepRenamed(const ItemRecord &before, FoundEntry &file) const
+{
+    m_annotations.keep(before, file);
+    if (before.flags & ItemFlag::ArchiveFile)
+        m_archives.recognise(before, file, false);
     file.isDoubtful = true; // it may be the backup that a program left when it edited the file
 }
 

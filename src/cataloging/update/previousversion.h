@@ -40,6 +40,7 @@ public:
     // only if people have labeled, commented or renamed something in it.
     void recall(FoundFolder &folder) const;
     FoundEntry asItWas(const ItemRecord &item) const { return m_items.asItWas(item); }
+    bool hasNumberOf(const FoundEntry &file) const { return m_items.file(file.fileNumber); }
     bool isInItsPlace(const ItemRecord &item) const { return m_places.isInItsPlace(item); }
     // The dates that a file or folder had in the catalog before the computer's clock changed to another time
     // zone. `likely` is the item that it seems to be, or 0.
@@ -58,6 +59,7 @@ public:
 private:
     struct Missed { // the old items of a folder that aren't there any more
         FormerPlaces::Records folders, files;
+        QSet<const ItemRecord *> renamed; // and those whose numbers tell which entries they are now
     };
     using Sidecars = QHash<QByteArray, const platform::FolderEntry *>;
 
@@ -68,7 +70,8 @@ private:
         FoundEntry &entry, const FoundFolder &folder, const Missed &missed, const Sidecars &sidecars) const;
     bool keepMoved(FoundEntry &entry, const FoundFolder &folder, const Missed &missed,
         const Sidecars &sidecars, const std::atomic<bool> &stop) const;
-    void keepRenamed(FoundEntry &file, const Missed &missed) const;
+    const ItemRecord *renamedFile(const FoundEntry &file, const Missed &missed) const;
+    void keepRenamed(const ItemRecord &before, FoundEntry &file) const;
     bool hasOtherContent(const ItemRecord &before, const FoundEntry &entry) const;
     void readIfAmbiguous(FoundEntry &file) const;
     void takeOver(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder,

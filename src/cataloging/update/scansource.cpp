@@ -1,14 +1,15 @@
 #include "cataloging/update/scansource.h"
 
 #include "cataloging/request/catalogingprefs.h"
-#include "core/base/bytes.h"
 #include "core/files/checksum.h"
 #include "core/files/fileengine.h"
 #include "platform/mounts/mountinfo.h"
 #include "platform/volumes/volumes.h"
 
 #include <QFileInfo>
+#include <QtEndian>
 #include <algorithm>
+#include <array>
 #include <thread>
 
 // Other file systems, such as FAT and those of servers, may give out new numbers whenever they are mounted.
@@ -49,8 +50,14 @@ bool ScanSource::isStillThere() const
 // too.
 quint32 ScanSource::folderNumber(quint64 inode, qint64 birth) const
 {
-    return keepsInodes && birth ? crc32withInitialCrc32(ByteWriter().u64(inode).u64(quint64(birth)).result())
-                                : 0;
+    return keepsInodes ? fileNumber(inode, birth) : 0;
+}
+
+// Where inode numbers don't last, the exact creation date is enough for most files.
+quint32 ScanSource::fileNumber(quint64 inode, qint64 birth) const
+{
+    const std::array facts = {qToLittleEndian(keepsInodes ? inode : 0), qToLittleEndian(quint64(birth))};
+    return birth ? crc32withInitialCrc32({reinterpret_cast<const char *>(facts.data()), sizeof facts}) : 0;
 }
 
 bool ScanSource::isLinkToOtherPlace(const QByteArray &link) const

@@ -31,6 +31,7 @@ struct ScanSource {
     bool isStillThere() const;
     // See catalog/records/foldernumber.h. `birth` is in nanoseconds since 1970.
     quint32 folderNumber(quint64 inode, qint64 birth) const;
+    quint32 fileNumber(quint64 inode, qint64 birth) const; // see FoundEntry
     // Whether a link leads to a folder outside of what is being cataloged, or did so while that was there.
     bool isLinkToOtherPlace(const QByteArray &link) const;
     unsigned threads() const; // how many threads read folders at once

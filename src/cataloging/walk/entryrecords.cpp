@@ -121,6 +121,8 @@ bool Recorder::caAddFile()
     if (!isAlias)
         m_found.archiveKind = archiveKind();
     m_found.sharedInode = m_entry.hasOtherNames ? m_entry.inode : 0;
+    if (m_found.isPlainFile && m_entry.size && !m_entry.hasOtherNames)
+        m_found.fileNumber = m_source.fileNumber(m_entry.inode, m_entry.ownBirth);
     m_found.isForReaders = !isAlias
         && (m_settings.fileCheck || m_found.wantsIcon || readersMayTake(m_entry.name, record, m_settings));
     return true;

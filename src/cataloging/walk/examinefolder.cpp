@@ -1,10 +1,12 @@
 #include "cataloging/walk/examinefolder.h"
 
+#include "catalog/records/foldernumber.h"
 #include "cataloging/update/previousversion.h"
 #include "cataloging/walk/entryrecords.h"
 #include "cataloging/walk/sequences.h"
 #include "platform/files/unfinished.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 
@@ -32,6 +34,30 @@ static void sortEntries(const ScanSource &source, std::vector<FolderEntry> &entr
 bool isDamagedEntry(int error)
 {
     return error == EIO || error == EBADMSG || error == EUCLEAN;
+}
+
+// Two files of the same size and date can exchange their names. Only their numbers tell that.
+static void storeNumbersOfEqualFiles(const PreviousVersion *previous, std::vector<FoundEntry> &entries)
+{
+    const auto contentOf = [](const FoundEntry &file) {
+        return file.record.size() ^ quint64(file.record.modified) << 32;
+    };
+    std::vector<quint64> contents, repeated;
+    contents.reserve(entries.size());
+    for (const FoundEntry &entry : entries) {
+        if (entry.fileNumber)
+            contents.push_back(contentOf(entry));
+    }
+    std::ranges::sort(contents);
+    for (size_t i = 1; i < contents.size(); ++i) {
+        if (contents[i] == contents[i - 1])
+            repeated.push_back(contents[i]);
+    }
+    for (FoundEntry &entry : entries) {
+        const bool hadEqual = previous && previous->hasNumberOf(entry); // which may be gone now
+        if (entry.fileNumber && (hadEqual || std::ranges::binary_search(repeated, contentOf(entry))))
+            entry.values.insert(fileNumberField, QByteArray::number(entry.fileNumber, 16));
+    }
 }
 
 void examineFolder(const ScanSource &source, const PreviousVersion *previous, FoundFolder &folder,
@@ -76,4 +102,5 @@ void examineListing(const ScanSource &source, const PreviousVersion *previous, F
         foldSequences(source, folder.entries);
     if (previous)
         previous->recognise(folder, listing, stop);
+    storeNumbersOfEqualFiles(previous, folder.entries);
 }
