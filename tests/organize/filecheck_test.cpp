@@ -1,5 +1,7 @@
 #include "catalogedvolume.h"
 
+#include "catalog/contents/failedchecks.h"
+#include "cataloging/volumes/mountcache.h"
 #include "core/base/notifications.h"
 #include "core/feedback/progress.h"
 #include "organize/filecheck/filecheck.h"
@@ -62,6 +64,43 @@ TEST_F(FileChecks, ListExactlyTheChangedFilesUntilTheNextCheckOrUpdate)
     EXPECT_THAT(listed(), IsEmpty());
 }
 
+TEST_F(FileChecks, CatalogsRememberFailuresUntilTheFileIsGoodOrReadAgain)
+{
+    const auto failed = [&] {
+        QStringList names;
+        for (const quint32 item : itemsWithFailedCheck(CatalogSnapshot(stored->id()).data()))
+            names << ItemReader(stored->id(), item).name();
+        names.sort();
+        return names;
+    };
+    const auto update = [&](bool withChecksums) {
+        catSettingsBlock settings = bench.request();
+        settings.fileCheck = withChecksums;
+        EXPECT_EQ(stored->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
+            fields.insert(CatalogField::Settings, settings.encode());
+            return 0;
+        }),
+            0);
+        EXPECT_EQ(bench.update(stored).result, 0);
+    };
+    damage();
+    checks.runFileCheckVerificationForCatalog(catalog);
+    EXPECT_THAT(failed(), ElementsAre("changed", "missing"));
+    update(true);
+    EXPECT_THAT(failed(), ElementsAre("changed")) << "its size and date are the same";
+    update(false);
+    EXPECT_THAT(failed(), ElementsAre("changed"));
+    update(true);
+    EXPECT_THAT(failed(), IsEmpty()) << "it has a new checksum";
+
+    bench.write("Rome/changed", "Rome/changed");
+    checks.runFileCheckVerificationForFiles(items({"Rome/changed"}));
+    EXPECT_THAT(failed(), ElementsAre("changed"));
+    bench.write("Rome/changed", "Rome/CHANGED");
+    checks.runFileCheckVerificationForCatalog(catalog);
+    EXPECT_THAT(failed(), IsEmpty());
+}
+
 TEST_F(FileChecks, TheResultForOneFileIsAnAlert)
 {
     damage();
@@ -69,6 +108,25 @@ TEST_F(FileChecks, TheResultForOneFileIsAnAlert)
     EXPECT_THAT(
         messages(), ElementsAre("The file has changed since it was cataloged, or it cannot be read."));
     EXPECT_THAT(listed(), IsEmpty());
+}
+
+TEST_F(FileChecks, AMissingDiskDoesNotHideWhatIsWrongOnOthers)
+{
+    const ItemRef onMissingDisk = items({"same"})[0];
+    ASSERT_EQ(stored->editFields([](dbmemCatBlock &, CatalogFields &fields) {
+        fields.insert(CatalogField::VolumeName, "Other disk");
+        fields.insert(CatalogField::DiskId, "other");
+        return 0;
+    }),
+        0);
+    soMountOrUnmountHappened();
+    makeCatalog({}, true);
+    damage();
+    checks.runFileCheckVerificationForFiles({onMissingDisk, items({"Rome/changed"})[0]});
+    EXPECT_THAT(listed(), ElementsAre("changed"));
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_EQ(bench.alerts[0].message, "The file check was not finished.");
+    EXPECT_TRUE(bench.alerts[0].information.contains("The file has changed since it was cataloged"));
 }
 
 TEST_F(FileChecks, FilesWithoutAChecksumAreNotReportedAsUnchanged)

@@ -1,5 +1,6 @@
 #include "cataloging/update/metadataupdater.h"
 
+#include "catalog/contents/failedchecks.h"
 #include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
@@ -141,7 +142,10 @@ Result Refresh::take(const AddedItem &file, bool hasSamePicture)
     m_hasOtherPicture = m_lacksThumbnail = !hasSamePicture;
     const auto store = [&](ItemEditor &editor) {
         const bool hasOldThumbnail = !hasSamePicture && editor.record.flags & ItemFlag::HasBlocks;
-        const int error = storeFindings(editor, hasOldThumbnail);
+        int error = storeFindings(editor, hasOldThumbnail);
+        if (!error)
+            error =
+                editor.editDetails([](ItemDetails &details) { return details.setData(failedFileCheck, {}); });
         return error ? error : editor.setField(ItemField::Checksum, {});
     };
     if (const Result error = editItem(m_catalog, m_item, store))

@@ -1,5 +1,6 @@
 #include "cataloging/walk/catalogbuilder.h"
 
+#include "catalog/contents/failedchecks.h"
 #include "catalog/entries/labelinfile.h"
 #include "catalog/storage/catalogfolders.h"
 #include "cataloging/walk/sequences.h"
@@ -161,12 +162,22 @@ ReaderAnswer CatalogBuilder::readFile(FileReading &reading)
     const bool isUnchanged = reading.previousItem && !reading.mayBeCopy;
     if (isUnchanged && reading.record.flags & ItemFlag::Label)
         reading.result.label = 0; // the file has no new label, so people's choice stays
+    if (isUnchanged)
+        keepFailedCheck(reading);
     if (m_source.settings.fileCheck && reading.record.type != sequenceCode)
         addFileCheck(reading);
     if (reading.result.details.view(mustBeReadAgain) == diskHasFailed)
         keepAsItWas(reading);
     // If reading was interrupted, the file must not count as unchanged in later updates.
     return userDidCancel() ? ReaderAnswer::Cancelled : ReaderAnswer::Taken;
+}
+
+// A damaged file can have the same size and date as before.
+void CatalogBuilder::keepFailedCheck(FileReading &reading) const
+{
+    const auto before = ItemDetails::decode(
+        fieldOfItem(*m_build.previous, reading.previousItem, ItemField::Details).toByteArray());
+    reading.result.details.setData(failedFileCheck, before.view(failedFileCheck));
 }
 
 void CatalogBuilder::addFileCheck(FileReading &reading)
@@ -183,6 +194,8 @@ void CatalogBuilder::addFileCheck(FileReading &reading)
         if (crashGuardGetFileCheck(reading.helper, reading.path, &digest) != 0) {
             digest.clear();
             lookForDiskError(reading, true);
+        } else {
+            reading.result.details.remove(failedFileCheck);
         }
         showFileName({});
     }

@@ -58,6 +58,7 @@ private:
     void applyMark(const ArchiveMark &mark);
     ReaderAnswer readFile(FileReading &reading); // on the readers' threads, like the next two
     ReaderAnswer readFolder(FileReading &reading);
+    void keepFailedCheck(FileReading &reading) const;
     void addFileCheck(FileReading &reading);
     void keepAsItWas(FileReading &reading);
 

@@ -1,5 +1,7 @@
 #include "organize/filecheck/filecheck.h"
 
+#include "catalog/contents/failedchecks.h"
+#include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/hooks/volumes.h"
@@ -108,4 +110,27 @@ Result FileCheck::run(
         }
     });
     return hasVanished ? Result::NoSuchVolume : progress.isCancelled() ? Result::Cancelled : Result::Ok;
+}
+
+Result FileCheck::remember(std::vector<quint32> failed, bool isComplete) const
+{
+    std::ranges::sort(failed);
+    return editTree(catalog, [&](Catalog::Edit &edit, const CatalogSnapshot &before) {
+        const QSet<quint32> failedBefore = itemsWithFailedCheck(before.data());
+        for (const quint32 file : files) {
+            const bool hasFailed = std::ranges::binary_search(failed, file);
+            const ItemRecord *record = edit.data.record(file);
+            if (!record || hasFailed == failedBefore.contains(file) || !(hasFailed || isComplete))
+                continue;
+            ItemEditor item(edit, *record);
+            int error = item.editDetails([&](ItemDetails &details) {
+                return details.setData(failedFileCheck, hasFailed ? "1" : QByteArrayView());
+            });
+            if (!error)
+                error = storeRecord(edit.data, item.record);
+            if (error)
+                return error;
+        }
+        return int(Result::Ok);
+    });
 }

@@ -22,4 +22,8 @@ struct FileCheck {
     // may be called on any thread. It is called for each file that differs or can't be read. The progress
     // starts at `doneBefore`. Returns Result::Cancelled, or Result::NoSuchVolume if the volume was removed.
     Result run(Progress &progress, quint64 doneBefore, const std::function<void(quint32 file)> &failed) const;
+
+    // Stores in the catalog which files have failed, so that they don't count as copies of others. If the
+    // check is complete, all others are good again.
+    Result remember(std::vector<quint32> failed, bool isComplete) const;
 };

@@ -1,5 +1,6 @@
 #include "organize/filecheck/filecheckresults.h"
 
+#include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
 #include "core/base/format.h"
@@ -88,6 +89,10 @@ std::vector<FileCheck> fileChecksOf(const ItemList &items)
     std::vector<FileCheck> checks;
     for (const auto &[catalog, ids] : chosen)
         checks.push_back(FileCheck::of(catalog, ids));
+    // The check ends if people can't find a disk, so those that are connected come first.
+    std::ranges::stable_partition(
+        checks, [](quint32 catalog) { return !ask<Volumes>()->mountedPath(catalog).isNull(); },
+        &FileCheck::catalog);
     return checks;
 }
 }
@@ -148,16 +153,18 @@ void VXFileCheckResultManager::runFileCheckVerificationForFiles(const ItemList &
         return displayMessageAndInformation(Text::NothingWasChecked(), Text::NoChecksumsStored(names));
 
     const Ending ending = verify(checks, !isOneFile);
+    const QString failures =
+        CountedText{Text::FileHasChanged, Text::FilesHaveChanged}(quint64(m_resultItems.size()));
     if (!ending.whyNotComplete.isNull())
-        displayMessageAndInformation(Text::FileCheckEndedEarly(), ending.whyNotComplete);
+        displayMessageAndInformation(Text::FileCheckEndedEarly(),
+            ending.whyNotComplete
+                + (m_resultItems.isEmpty() ? "" : "\n\n" + failures + ' ' + Text::UneditedFilesAreDamaged()));
     else if (ending.isComplete && !ending.hasFailures)
         displayMessageAndInformation(Text::FileCheckFoundNoChanges(), names + noteOnUnchecked(checks));
     else if (ending.hasFailures && isOneFile)
         displayMessageAndInformation(Text::FileHasChanged(), names);
     else if (ending.isComplete)
-        displayMessageAndInformation(
-            CountedText{Text::FileHasChanged, Text::FilesHaveChanged}(quint64(m_resultItems.size())),
-            Text::UneditedFilesAreDamaged() + noteOnUnchecked(checks));
+        displayMessageAndInformation(failures, Text::UneditedFilesAreDamaged() + noteOnUnchecked(checks));
 }
 
 VXFileCheckResultManager::Ending VXFileCheckResultManager::verify(
@@ -182,7 +189,7 @@ VXFileCheckResultManager::Ending VXFileCheckResultManager::verify(
         }
 
         std::mutex mutex;
-        std::vector<quint32> failed;
+        std::vector<quint32> failed, allFailed;
         const auto noteFailure = [&](quint32 file) {
             const std::lock_guard lock(mutex);
             failed.push_back(file);
@@ -194,6 +201,7 @@ VXFileCheckResultManager::Ending VXFileCheckResultManager::verify(
             const std::vector<quint32> files = std::exchange(failed, {});
             lock.unlock();
             ending.hasFailures |= !files.empty();
+            allFailed.insert(allFailed.end(), files.begin(), files.end());
             if (listsFailures)
                 addResults(check.catalog, files);
         };
@@ -201,9 +209,12 @@ VXFileCheckResultManager::Ending VXFileCheckResultManager::verify(
         const int result = runJob(progress, work, {.watch = takeFailures});
         takeFailures();
 
-        if (!m_unchangedCatalogs.contains(check.catalog))
+        if (m_unchangedCatalogs.contains(check.catalog))
+            check.remember(allFailed, result == Result::Ok)
+                .logFailure("storing the results of the file check");
+        else
             ending.whyNotComplete = Text::CatalogChangedDuringCheck(name);
-        else if (result == Result::NoSuchVolume)
+        if (ending.whyNotComplete.isNull() && result == Result::NoSuchVolume)
             ending.whyNotComplete = Text::VolumeHasVanished(name);
         if (result != Result::Ok || !ending.whyNotComplete.isNull())
             return ending;
