@@ -155,6 +155,23 @@ TEST_F(VolumesOfCatalogs, AreNotReplacedByABackupThatHasItsOwnCatalog)
     }
 }
 
+TEST_F(VolumesOfCatalogs, AreFoundEvenIfTheIDOfAnotherDiskWasCopiedToThem)
+{
+    const auto catalogOf = [](const char *name, const char *uuid, const char *id, quint64 size) {
+        dbmemCatBlock block;
+        block.mSizeOfVolume = size;
+        return CatalogOnList(name, block, {{CatalogField::DiskId, id}, {CatalogField::VolumeUuid, uuid}});
+    };
+    const CatalogOnList small = catalogOf("Small", "1234-ABCD", "A", 64000);
+    const CatalogOnList large = catalogOf("Large", "5678-ABCD", "B", 99000);
+    mount({{"Large", 0, 99000, "A", true, "5678-ABCD"}});
+    EXPECT_TRUE(findVolumeOfCatalog(large.id).isCertain);
+    EXPECT_TRUE(findVolumeOfCatalog(small.id).path.isNull());
+    mount({{"Large", 0, 99000, "A", true, "5678-ABCD"}, {"Small", 0, 64000, "A", true, "1234-ABCD"}});
+    EXPECT_EQ(findVolumeOfCatalog(large.id).path, table.path("0"));
+    EXPECT_EQ(findVolumeOfCatalog(small.id).path, table.path("1"));
+}
+
 TEST_F(VolumesOfCatalogs, AreRecognizedByTheirAddressIfTheServerDoesNotReportASize)
 {
     const QByteArray address = "ftp://ann@nas.local/";

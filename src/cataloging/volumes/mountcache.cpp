@@ -62,10 +62,32 @@ CatalogList::List catalogsOfReplacedDisks()
     return catalogs;
 }
 
+// If people merge two disks, one can receive the other's disk ID with its files. When its own catalog shows
+// that this has happened, the volume keeps the ID that it had before.
+QString ownDiskID(const VolumeIdentity &volume, const CatalogList::List &catalogs)
+{
+    VolumeIdentity withoutID = volume;
+    withoutID.diskID.clear();
+    bool isOfOther = false;
+    QString before;
+    for (const CatalogRef &catalog : catalogs) {
+        VolumeIdentity known = identityOf(*catalog);
+        const Likeness found = likeness(known, volume);
+        if (found >= Likeness::DiskID)
+            return volume.diskID;
+        isOfOther |= found == Likeness::CopiedDiskID;
+        const QString diskID = std::exchange(known.diskID, {});
+        const bool hasUuid = !volume.uuid.isEmpty() && !known.uuid.isEmpty();
+        if (hasUuid && !diskID.isEmpty() && likeness(known, withoutID) >= Likeness::Size)
+            before = diskID;
+    }
+    return isOfOther && !before.isEmpty() ? before : volume.diskID;
+}
+
 MountedVolumes volumesNow()
 {
     constexpr quint64 tooSmall = 2047; // if a share's server no longer answers, the size is 0
-    const CatalogList::List catalogs = catalogsOfReplacedDisks();
+    const CatalogList::List all = CatalogList::singleton().all(), replaced = catalogsOfReplacedDisks();
     MountedVolumes volumes;
     for (const platform::Volume &volume : platform::mountedVolumes()) {
         rememberServer(volume.remountUrl);
@@ -73,7 +95,9 @@ MountedVolumes volumesNow()
             continue;
         MountedVolume mounted = {
             volume.mountPath, identityOf(volume), mountedDiscID(volume, forgetVolumes), {}};
-        for (const CatalogRef &catalog : catalogs) {
+        if (!mounted.identity.diskID.isEmpty())
+            mounted.identity.diskID = ownDiskID(mounted.identity, all);
+        for (const CatalogRef &catalog : replaced) {
             if (isCertainlyOf(mounted.identity, *catalog))
                 mounted.replaced << formerIdentityOf(*catalog);
         }
