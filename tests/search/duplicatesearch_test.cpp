@@ -1,5 +1,6 @@
 #include "findcatalogs.h"
 
+#include "catalog/contents/failedchecks.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/records/id3record.h"
@@ -230,4 +231,76 @@ TEST_F(DuplicateSearchTest, FilesOfAFolderThatIsGoneAreNoCopies)
     catalogs.add("Disk", {{"old name/", 0}, {"old name/c", 5}, {"new name/", 0}, {"new name/d", 5}});
     catalogs.add("New", {{"c", 5}, {"d", 5}});
     EXPECT_EQ(find({.uniqueOnly = true, .sameSize = true}), "Vb of Volume | Sb of Shelf | Nc");
+}
+
+// Their disks are in the cupboard, so only the catalogs can tell. Each file is named after its content.
+TEST_F(DuplicateSearchTest, OnlyFilesThatCatalogsStillExpectAreCopies)
+{
+    struct Listing {
+        const char *name;
+        int year;
+        std::vector<QString> files;
+        const char *folder = "", *disk = "one", *serial = "one";
+        int formatted = 1;
+        QString damaged = {};
+    };
+    const struct {
+        const char *what;
+        std::vector<Listing> catalogs;
+        std::string unique, twins;
+    } cases[] = {
+        {"renamed", {{"Old", 5, {"1.a", "2.a"}}, {"New", 6, {"1.b", "2.a"}}}, "N1.b | N2.a", ""},
+        {"moved out of a cataloged folder",
+            {{"Old", 5, {"1.a"}, "Slides"}, {"New", 6, {"Board/", "Board/1.a"}}}, "N1.a", ""},
+        {"moved into a folder that was cataloged later",
+            {{"Old", 5, {"Slides/", "Slides/1.a"}}, {"New", 6, {"1.a"}, "Board"}}, "N1.a", "O1.a N1.a"},
+        {"deleted, with a copy elsewhere",
+            {{"Old", 5, {"1.a"}}, {"New", 6, {"2.a"}}, {"Backup", 4, {"1.b"}, "", "two", "two"}},
+            "N2.a | B1.b", ""},
+        {"not in the newer catalog, which may leave out some files",
+            {{"Old", 5, {"1.a"}}, {"New", 6, {"2.a"}}}, "O1.a | N2.a", ""},
+        {"on a disk that was erased",
+            {{"Old", 5, {"1.a"}}, {"New", 7, {"2.a"}, "", "two", "one", 6},
+                {"Backup", 4, {"1.b"}, "", "three", "two"}},
+            "N2.a | B1.b", ""},
+        {"cloned", {{"Old", 5, {"1.a"}}, {"New", 6, {"1.a"}, "", "one", "two"}}, "", "O1.a N1.a"},
+        {"copied on the same disk", {{"Old", 5, {"1.a"}}, {"New", 6, {"1.a", "1.b"}}}, "", "N1.a N1.b"},
+        {"damaged", {{"Old", 5, {"1.a"}}, {"New", 6, {"1.a"}, "", "two", "two", 1, "1.a"}}, "O1.a", ""},
+        {"damaged, as an older catalog knows",
+            {{"Old", 5, {"1.a"}, "", "one", "one", 1, "1.a"}, {"New", 6, {"1.a"}},
+                {"Backup", 4, {"1.b"}, "", "two", "two"}},
+            "B1.b", ""},
+        {"damaged everywhere",
+            {{"Old", 5, {"1.a"}, "", "one", "one", 1, "1.a"},
+                {"New", 6, {"1.a"}, "", "two", "two", 1, "1.a"}},
+            "O1.a | N1.a", ""},
+    };
+    constexpr MacSeconds year = 365 * 24 * 3600;
+    for (const auto &test : cases) {
+        CatalogList::singleton().clear();
+        for (const Listing &listing : test.catalogs) {
+            std::vector<FindableItem> items;
+            for (const QString &file : listing.files) {
+                const QByteArray content = file.section('/', -1).first(file.endsWith('/') ? 0 : 1).toUtf8();
+                ItemDetails details;
+                ASSERT_EQ(details.setData(failedFileCheck, file == listing.damaged ? "1" : ""), 0);
+                items.push_back({file, 5, ItemFlag::HasDetails,
+                    {{ItemField::Checksum, content.repeated(16)}, {ItemField::Details, details.encode()}}});
+            }
+            const auto put = [&](dbmemCatBlock &block, CatalogFields &fields) {
+                block.mMoreFlags |= *listing.folder ? quint32(CatalogFlag::FolderCatalog) : 0;
+                block.mVolumeCreated = MacSeconds(listing.formatted) * year;
+                block.mCatalogCreated = block.mCatalogUpdated = MacSeconds(listing.year) * year;
+                fields.insert(CatalogField::VolumeName, "Disk");
+                fields.insert(CatalogField::FolderPath, listing.folder);
+                fields.insert(CatalogField::DiskId, listing.disk);
+                fields.insert(CatalogField::SerialNumber, listing.serial);
+                return 0;
+            };
+            const QString name = listing.name + (" of " + QString(test.what));
+            EXPECT_EQ(catalogs.add(name, items)->editFields(put), 0);
+        }
+        EXPECT_EQ(find({.uniqueOnly = true, .key = DuplicateKey::Md5}), test.unique) << test.what;
+        EXPECT_EQ(find({.key = DuplicateKey::Md5}), test.twins) << test.what;
+    }
 }

@@ -1,5 +1,6 @@
 #include "search/duplicates/duplicatesearch.h"
 
+#include "catalog/contents/failedchecks.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/media/filekinds.h"
@@ -33,9 +34,10 @@ struct DuplicateSearch::OpenCatalog {
     CatalogRef catalog;
     CatalogInUse use;
     CatalogContents contents;
-    EntriesThatCount listedAgain;
+    EntriesInCatalog entries;
+    bool isConnected = false;
     QSet<quint32> goneFolders; // see DuplicateSearch::goneFolders()
-    QHash<quint32, QByteArray> borrowedKeys; // by item; see lendKeys()
+    QHash<quint32, QByteArray> borrowedKeys; // by item; see lendFindings()
 };
 
 // An item that can have a duplicate. Its pointers lead to the copy of its catalog or to Collected::made.
@@ -43,15 +45,25 @@ struct DuplicateSearch::Candidate {
     quint64 hash = 0; // of everything that duplicates have in common
     const ItemRecord *record = nullptr;
     const char *key = nullptr;
-    quint32 keyLength = 0; // 0: it can't have duplicates
-    quint32 catalog = 0;
-
-    DuplicateMember member() const { return {catalog, record->id}; }
+    quint32 keyLength : 31 = 0; // 0: it can't have duplicates
+    quint32 isNoCopy : 1 = false; // its file is probably gone or damaged, so others need another copy
+    quint32 catalog = 0; // its place in m_catalogs
 };
 
 struct DuplicateSearch::Bucket {
     std::vector<DuplicateMember> members;
     std::vector<quint32> sizes;
+};
+
+struct DuplicateSearch::Group {
+    const Candidate *first;
+    quint32 count = 0; // see addTo()
+    quint32 place = 0; // the position of its next member
+};
+
+struct DuplicateSearch::Grouped {
+    std::vector<Group> groups;
+    std::vector<quint32> groupOf; // the group of each candidate, in their order
 };
 
 // What one thread finds in its part. Items are sorted into buckets by the first bits of their hashes, so
@@ -75,7 +87,7 @@ DuplicateSearch::~DuplicateSearch() = default;
 int DuplicateSearch::run(Progress &progress)
 {
     load(progress);
-    lendKeys();
+    lendFindings();
     std::vector<Collected> collected = collect(progress);
     if (std::ranges::any_of(collected, &Collected::lacksKeys))
         m_keysMissed =
@@ -135,13 +147,15 @@ void DuplicateSearch::load(Progress &progress)
             CatalogStorage::reload(*catalogs[i], false);
             auto open = std::make_unique<OpenCatalog>(catalogs[i]);
             std::shared_ptr<const ChildrenIndex> unused;
-            if (const int error = catalogs[i]->load(&open->contents, &unused))
+            if (const int error = catalogs[i]->load(&open->contents, &unused)) {
                 TavLog(formatText(
                     "Find duplicates: cannot load catalog '%@', error %i", {catalogs[i]->name(), error}));
-            else
+            } else {
+                open->isConnected = m_what.uniqueOnly && isConnected(catalogs[i]->id());
+                if (open->isConnected)
+                    open->goneFolders = findGoneFolders(open->contents, progress);
                 m_catalogs[i] = std::move(open);
-            if (m_catalogs[i] && m_what.uniqueOnly && isConnected(catalogs[i]->id()))
-                m_catalogs[i]->goneFolders = findGoneFolders(m_catalogs[i]->contents, progress);
+            }
             progress.setDone(done += catalogs[i]->block().mNumberOfItems());
         }
     });
@@ -156,9 +170,9 @@ void DuplicateSearch::load(Progress &progress)
                     dbGetCatItemPathRef(catalog->catalog->id(), folder, '/', true, true)};
         }
     }
-    std::vector<EntriesThatCount> listedAgain = findListedAgain(loaded, progress);
+    std::vector<EntriesInCatalog> entries = compareCatalogs(loaded, progress);
     for (size_t i = 0; i < m_catalogs.size(); ++i)
-        m_catalogs[i]->listedAgain = std::move(listedAgain[i]);
+        m_catalogs[i]->entries = std::move(entries[i]);
 }
 
 std::vector<DuplicateSearch::Collected> DuplicateSearch::collect(Progress &progress)
@@ -179,7 +193,7 @@ std::vector<DuplicateSearch::Collected> DuplicateSearch::collect(Progress &progr
         while (begin < end && !progress.isCancelled()) {
             const size_t first = catalog == 0 ? 0 : ends[catalog - 1];
             const size_t next = std::min({end, ends[catalog], begin + betweenLooks});
-            collectFrom(*m_catalogs[catalog], begin - first, next - first, collected[part]);
+            collectFrom(catalog, begin - first, next - first, collected[part]);
             progress.setDone(done += next - begin);
             begin = next;
             while (catalog < ends.size() && ends[catalog] <= begin)
@@ -220,22 +234,29 @@ static QByteArrayView keyOf(const FindItem &item, DuplicateKey key, std::deque<Q
     return {};
 }
 
-// If several catalogs list a file, perhaps only an older one has its checksum. Then the entry that counts
-// borrows it, as long as the file hasn't changed in between.
-void DuplicateSearch::lendKeys()
+// If several catalogs list a file, perhaps only an older one has its checksum, or knows that the file failed
+// a check. Then the entry that counts borrows that, as long as the file hasn't changed in between.
+void DuplicateSearch::lendFindings()
 {
-    if (m_what.key == DuplicateKey::Name || m_what.key == DuplicateKey::NameNoExtension)
-        return;
+    const bool hasName = m_what.key == DuplicateKey::Name || m_what.key == DuplicateKey::NameNoExtension;
     QHash<quint32, OpenCatalog *> byID;
     for (const auto &catalog : m_catalogs)
         byID.insert(catalog->contents.block.mCatID, catalog.get());
     std::deque<QByteArray> made;
     for (const auto &catalog : m_catalogs) {
+        const QHash<quint32, DuplicateMember> &listedAgain = catalog->entries.listedAgain;
+        if (listedAgain.isEmpty())
+            continue;
         FindItem item(catalog->contents);
-        std::vector<quint32> items(catalog->listedAgain.keyBegin(), catalog->listedAgain.keyEnd());
+        const QSet<quint32> failed = itemsWithFailedCheck(catalog->contents.data);
+        std::vector<quint32> items(failed.begin(), failed.end());
+        if (hasName)
+            std::erase_if(items, [&](quint32 id) { return !listedAgain.contains(id); });
+        else
+            items.assign(listedAgain.keyBegin(), listedAgain.keyEnd());
         std::ranges::sort(items);
         for (const quint32 id : items) {
-            const DuplicateMember member = catalog->listedAgain.value(id);
+            const DuplicateMember member = listedAgain.value(id);
             OpenCatalog &other = *byID.value(member.catalog);
             const ItemRecord *record = catalog->contents.data.record(id),
                              *counting = other.contents.data.record(member.item);
@@ -243,8 +264,10 @@ void DuplicateSearch::lendKeys()
             if (!record || !counting || record->size() != counting->size()
                 || record->modified != counting->modified)
                 continue;
+            if (failed.contains(id))
+                other.entries.noCopies.insert(member.item);
             item.moveTo(*record);
-            if (const QByteArrayView key = keyOf(item, m_what.key, made); !key.isEmpty())
+            if (const QByteArrayView key = keyOf(item, m_what.key, made); !hasName && !key.isEmpty())
                 other.borrowedKeys.insert(member.item, key.toByteArray());
         }
     }
@@ -269,6 +292,11 @@ bool DuplicateSearch::isWanted(const FindItem &item) const
     }
 }
 
+DuplicateMember DuplicateSearch::memberFor(const Candidate &candidate) const
+{
+    return {m_catalogs[candidate.catalog]->contents.block.mCatID, candidate.record->id};
+}
+
 quint64 DuplicateSearch::hashOf(const Candidate &candidate) const
 {
     const ItemRecord &record = *candidate.record;
@@ -280,9 +308,9 @@ quint64 DuplicateSearch::hashOf(const Candidate &candidate) const
         m_what.sameModificationDate ? record.modified : 0);
 }
 
-void DuplicateSearch::collectFrom(
-    const OpenCatalog &catalog, size_t begin, size_t end, Collected &found) const
+void DuplicateSearch::collectFrom(size_t index, size_t begin, size_t end, Collected &found) const
 {
+    const OpenCatalog &catalog = *m_catalogs[index];
     // If the key is the only thing to compare, items without one are skipped. Otherwise, they are unique.
     const bool needsKey = !m_what.uniqueOnly
         || !(m_what.sameSize || m_what.sameCreationDate || m_what.sameModificationDate || m_what.minSize > 0);
@@ -295,7 +323,10 @@ void DuplicateSearch::collectFrom(
         const auto *last = reinterpret_cast<const ItemRecord *>(bytes.constData() + bytes.size());
         for (; left > 0 && record < last; ++record, --left) {
             item.moveTo(*record);
-            if (!isWanted(item) || catalog.listedAgain.contains(record->id)
+            const bool isNoCopy = catalog.entries.noCopies.contains(record->id)
+                || (record->flags & ItemFlag::HasDetails && item.details().has(failedFileCheck));
+            if (!isWanted(item) || catalog.entries.listedAgain.contains(record->id)
+                || (isNoCopy && !m_what.uniqueOnly)
                 || catalog.goneFolders.contains(record->isFolder() ? record->id : record->parent))
                 continue;
             QByteArrayView key = keyOf(item, m_what.key, found.made);
@@ -305,7 +336,7 @@ void DuplicateSearch::collectFrom(
             (key.isEmpty() ? found.lacksKeys : found.hasKeys) = true;
             if (key.isEmpty() && needsKey)
                 continue;
-            Candidate candidate = {0, record, key.data(), quint32(key.size()), catalog.contents.block.mCatID};
+            Candidate candidate = {0, record, key.data(), quint32(key.size()), isNoCopy, quint32(index)};
             candidate.hash = hashOf(candidate);
             found.candidates[candidate.hash >> (64 - Collected::bucketBits)].push_back(candidate);
         }
@@ -321,23 +352,48 @@ bool DuplicateSearch::areTwins(const Candidate &one, const Candidate &other) con
         && memcmp(one.key, other.key, one.keyLength) == 0;
 }
 
-DuplicateSearch::Bucket DuplicateSearch::group(const std::vector<Collected> &collected, size_t bucket) const
+// If catalogs of one disk list a file in different folders, it may have been moved in between. That can only
+// be ruled out while the disk is connected.
+bool DuplicateSearch::areTwoFiles(const Candidate &older, const Candidate &newer) const
 {
-    struct Group {
-        const Candidate *first;
-        quint32 count;
-        quint32 place = 0; // the position of its next member
-    };
+    const OpenCatalog &catalog = *m_catalogs[older.catalog];
+    if (older.catalog == newer.catalog || catalog.entries.disk != m_catalogs[newer.catalog]->entries.disk)
+        return true;
+    const DuplicateMember member = memberFor(older);
+    const QString path = catalog.isConnected ? dbGetCatalogItemPath(member.catalog, member.item) : QString();
+    platform::FileId found;
+    return !path.isNull() && platform::fileId(fileSystemPath(path), &found) == 0;
+}
+
+// When looking for unique items, only files that others can rely on count, and the second one is enough.
+void DuplicateSearch::addTo(Group &group, const Candidate &candidate) const
+{
+    if (!m_what.uniqueOnly) {
+        ++group.count;
+    } else if (group.count == 0 && !candidate.isNoCopy) {
+        group = {&candidate, 1};
+    } else if (group.count == 1 && !candidate.isNoCopy) {
+        const auto ageOf = [&](const Candidate &one) { return m_catalogs[one.catalog]->entries.age; };
+        const bool isNewer = ageOf(candidate) < ageOf(*group.first);
+        const Candidate *newer = isNewer ? &candidate : group.first;
+        const Candidate *older = isNewer ? group.first : &candidate;
+        group = {newer, areTwoFiles(*older, *newer) ? 2u : 1u};
+    }
+}
+
+DuplicateSearch::Grouped DuplicateSearch::findGroups(
+    const std::vector<Collected> &collected, size_t bucket) const
+{
     size_t count = 0;
     for (const Collected &part : collected)
         count += part.candidates[bucket].size();
     constexpr quint32 none = ~0u;
     constexpr size_t usual = 1 << 16; // a larger bucket has many files in few groups
-    std::vector<Group> groups;
-    std::vector<quint32> groupOf;
+    Grouped found;
+    auto &[groups, groupOf] = found;
     groupOf.reserve(count);
     std::vector<quint32> table(std::bit_ceil(2 * std::min(count, usual) + 2), none); // group numbers by hash
-    const auto slotOf = [&](const Candidate &candidate) {
+    const auto slotOf = [&, &groups = groups](const Candidate &candidate) {
         size_t slot = candidate.hash & (table.size() - 1);
         while (table[slot] != none && !areTwins(*groups[table[slot]].first, candidate))
             slot = (slot + 1) & (table.size() - 1);
@@ -348,9 +404,9 @@ DuplicateSearch::Bucket DuplicateSearch::group(const std::vector<Collected> &col
             quint32 &group = table[slotOf(candidate)];
             if (group == none) {
                 group = quint32(groups.size());
-                groups.push_back({&candidate, 0});
+                groups.push_back({&candidate});
             }
-            ++groups[group].count;
+            addTo(groups[group], candidate);
             groupOf.push_back(group);
             if (2 * groups.size() < table.size())
                 continue;
@@ -359,11 +415,32 @@ DuplicateSearch::Bucket DuplicateSearch::group(const std::vector<Collected> &col
                 table[slotOf(*groups[i].first)] = i;
         }
     }
+    return found;
+}
 
+DuplicateSearch::Bucket DuplicateSearch::group(const std::vector<Collected> &collected, size_t bucket) const
+{
+    Grouped grouped = findGroups(collected, bucket);
+    const auto visitAll = [&](const auto &visit) {
+        auto ofNext = grouped.groupOf.begin();
+        for (const Collected &part : collected) {
+            for (const Candidate &candidate : part.candidates[bucket])
+                visit(grouped.groups[*ofNext++], candidate);
+        }
+    };
     Bucket found;
+    if (m_what.uniqueOnly) {
+        found.members.reserve(grouped.groups.size());
+        visitAll([&](const Group &group, const Candidate &candidate) {
+            if (group.count == 0 || (group.count == 1 && group.first == &candidate))
+                found.members.push_back(memberFor(candidate));
+        });
+        found.sizes.assign(found.members.size(), 1);
+        return found;
+    }
     quint32 place = 0;
-    for (Group &group : groups) {
-        if ((group.count == 1) != m_what.uniqueOnly) {
+    for (Group &group : grouped.groups) {
+        if (group.count == 1) {
             group.count = 0;
             continue;
         }
@@ -372,13 +449,10 @@ DuplicateSearch::Bucket DuplicateSearch::group(const std::vector<Collected> &col
         found.sizes.push_back(group.count);
     }
     found.members.resize(place);
-    auto ofNext = groupOf.begin();
-    for (const Collected &part : collected) {
-        for (const Candidate &candidate : part.candidates[bucket]) {
-            if (Group &group = groups[*ofNext++]; group.count > 0)
-                found.members[group.place++] = candidate.member();
-        }
-    }
+    visitAll([&](Group &group, const Candidate &candidate) {
+        if (group.count > 0)
+            found.members[group.place++] = memberFor(candidate);
+    });
     return found;
 }
 
@@ -428,13 +502,13 @@ void DuplicateSearch::putInOrder(const std::vector<Bucket> &buckets)
 
 void DuplicateSearch::addFurtherEntries()
 {
-    const auto listsAgain = [](const auto &catalog) { return !catalog->listedAgain.isEmpty(); };
+    const auto listsAgain = [](const auto &catalog) { return !catalog->entries.listedAgain.isEmpty(); };
     if (std::ranges::none_of(m_catalogs, listsAgain))
         return;
     std::vector<DuplicateMember> members = m_groups.members;
     std::ranges::sort(members);
     for (const auto &catalog : m_catalogs) {
-        for (const auto &[item, member] : catalog->listedAgain.asKeyValueRange()) {
+        for (const auto &[item, member] : catalog->entries.listedAgain.asKeyValueRange()) {
             if (std::ranges::binary_search(members, member))
                 m_groups.alsoListed.emplace_back(member, DuplicateMember{catalog->catalog->id(), item});
         }

@@ -63,15 +63,21 @@ private:
     struct OpenCatalog;
     struct Candidate;
     struct Bucket;
+    struct Group;
+    struct Grouped;
     struct Collected;
 
     void load(Progress &progress);
-    void lendKeys();
+    void lendFindings();
     std::vector<Collected> collect(Progress &progress);
-    void collectFrom(const OpenCatalog &catalog, size_t begin, size_t end, Collected &found) const;
+    void collectFrom(size_t catalog, size_t begin, size_t end, Collected &found) const;
     bool isWanted(const class FindItem &item) const;
+    DuplicateMember memberFor(const Candidate &candidate) const;
     quint64 hashOf(const Candidate &candidate) const;
     bool areTwins(const Candidate &one, const Candidate &other) const;
+    bool areTwoFiles(const Candidate &older, const Candidate &newer) const;
+    void addTo(Group &group, const Candidate &candidate) const;
+    Grouped findGroups(const std::vector<Collected> &collected, size_t bucket) const;
     Bucket group(const std::vector<Collected> &collected, size_t bucket) const;
     std::vector<Bucket> groupAll(std::vector<Collected> &&collected, Progress &progress);
     void putInOrder(const std::vector<Bucket> &buckets);

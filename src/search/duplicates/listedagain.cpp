@@ -7,6 +7,7 @@
 
 #include <QMultiHash>
 #include <algorithm>
+#include <numeric>
 #include <optional>
 #include <set>
 
@@ -47,6 +48,16 @@ SameVolume areOnSameVolume(const CatalogedFolder &one, const CatalogedFolder &ot
     const bool hasFolder = !one.path.isEmpty() || !other.path.isEmpty();
     return found == Likeness::Size && hasFolder && one.volume.size != 0 ? SameVolume::Perhaps
                                                                         : SameVolume::No;
+}
+
+// A disk that is erased gets a new ID, but keeps its serial number. That number alone isn't enough, because
+// all disks in a dock have the dock's.
+bool wasErasedSince(const CatalogedFolder &cataloged, const CatalogedFolder &now)
+{
+    const VolumeIdentity &before = cataloged.volume, &after = now.volume;
+    return !cataloged.diskSerial.isEmpty() && cataloged.diskSerial == now.diskSerial
+        && before.diskID != after.diskID && before.name == after.name && before.size == after.size
+        && cataloged.updated != 0 && after.created > cataloged.updated;
 }
 
 // Finds catalogs that may belong to the same volume, without comparing each one with all others.
@@ -117,9 +128,15 @@ bool haveSameSizeAndDate(const ItemRecord &one, const ItemRecord &other)
     return one.size() == other.size() && one.modified == other.modified;
 }
 
+void addAllIn(quint32 folder, const CatalogSnapshot &catalog, QSet<quint32> &items)
+{
+    for (const quint32 id : catalog.descendants(folder))
+        items.insert(id);
+}
+
 // Compares the contents of a folder in both catalogs.
-void addListedAgain(const Listing &again, const Listing &counting, SameVolume certainty,
-    const Progress &progress, EntriesThatCount *found)
+void compareFolders(const Listing &again, const Listing &counting, SameVolume certainty,
+    const Progress &progress, EntriesInCatalog &found)
 {
     std::vector<std::pair<quint32, quint32>> folders = {{again.folder, counting.folder}};
     while (!folders.empty() && !progress.isCancelled()) {
@@ -128,15 +145,18 @@ void addListedAgain(const Listing &again, const Listing &counting, SameVolume ce
         const QHash<Name, quint32> counted = itemsByName(counting.catalog, countingFolder);
         for (const auto &[name, id] : itemsByName(again.catalog, folder).asKeyValueRange()) {
             const quint32 other = counted.value(name);
-            if (other == 0)
-                continue;
-            if (name.second)
+            if (name.second && other != 0)
                 folders.emplace_back(id, other);
-            if (!found->contains(id)
+            else if (name.second)
+                addAllIn(id, again.catalog, found.noCopies);
+            const bool isSame = other != 0
                 && (certainty == SameVolume::Yes
                     || haveSameSizeAndDate(ItemReader(again.catalog, id).record(),
-                        ItemReader(counting.catalog, other).record())))
-                found->insert(id, {counting.catalog.block().mCatID, other});
+                        ItemReader(counting.catalog, other).record()));
+            if (!isSame)
+                found.noCopies.insert(id);
+            else if (!found.listedAgain.contains(id))
+                found.listedAgain.insert(id, {counting.catalog.block().mCatID, other});
         }
     }
 }
@@ -147,37 +167,51 @@ bool beginsWith(const QStringList &path, const QStringList &start)
 }
 }
 
-std::vector<EntriesThatCount> findListedAgain(
+std::vector<EntriesInCatalog> compareCatalogs(
     const std::vector<CatalogRef> &catalogs, const Progress &progress)
 {
     std::vector<CatalogedFolder> folders;
     for (const CatalogRef &catalog : catalogs)
         folders.push_back(folderOf(*catalog));
     const CatalogsByVolume byVolume(folders);
-    const auto countsBefore = [&](size_t one, size_t other) {
+    const auto isNewer = [&](size_t one, size_t other) {
         return std::pair(folders[other].updated, catalogs[one]->id())
             < std::pair(folders[one].updated, catalogs[other]->id());
     };
+    std::vector<size_t> newestFirst(catalogs.size());
+    std::iota(newestFirst.begin(), newestFirst.end(), 0);
+    std::ranges::sort(newestFirst, isNewer);
 
-    std::vector<EntriesThatCount> found(catalogs.size());
-    for (size_t i = 0; i < catalogs.size(); ++i) {
+    std::vector<EntriesInCatalog> found(catalogs.size());
+    for (size_t age = 0; age < newestFirst.size(); ++age) {
+        const size_t i = newestFirst[age];
+        found[i].age = found[i].disk = age;
         std::set<size_t> others = byVolume.like(folders[i]);
-        std::erase_if(others, [&](size_t other) { return !countsBefore(other, i); });
+        std::erase_if(others, [&](size_t other) { return !isNewer(other, i); });
         std::vector<size_t> inOrder(others.begin(), others.end());
-        std::ranges::sort(inOrder, countsBefore);
+        std::ranges::sort(inOrder, isNewer);
         for (const size_t other : inOrder) {
             const QStringList &path = folders[i].path, &otherPath = folders[other].path;
-            const SameVolume certainty = beginsWith(path, otherPath) || beginsWith(otherPath, path)
-                ? areOnSameVolume(folders[i], folders[other])
-                : SameVolume::No;
-            if (certainty == SameVolume::No)
+            const bool overlap = beginsWith(path, otherPath) || beginsWith(otherPath, path);
+            if (!overlap && found[i].disk != age) // comparing all catalogs of a disk would take too long
+                continue;
+            const SameVolume certainty = areOnSameVolume(folders[i], folders[other]);
+            if (certainty == SameVolume::No) {
+                if (wasErasedSince(folders[i], folders[other]))
+                    addAllIn(0, CatalogSnapshot(catalogs[i]), found[i].noCopies);
+                continue;
+            }
+            found[i].disk = found[other].disk;
+            if (!overlap)
                 continue;
             const CatalogSnapshot again(catalogs[i]), counting(catalogs[other]);
             const auto folder = findFolder(again, otherPath.mid(std::min(path.size(), otherPath.size())));
             const auto countingFolder =
                 findFolder(counting, path.mid(std::min(path.size(), otherPath.size())));
             if (folder && countingFolder)
-                addListedAgain({again, *folder}, {counting, *countingFolder}, certainty, progress, &found[i]);
+                compareFolders({again, *folder}, {counting, *countingFolder}, certainty, progress, found[i]);
+            else if (folder)
+                addAllIn(*folder, again, found[i].noCopies);
         }
     }
     return found;
