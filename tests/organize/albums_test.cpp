@@ -699,12 +699,22 @@ TEST_F(AlbumTests, KeepPhotosWhoseNewPlaceTheCatalogDoesNotKnowYet)
         change(trips);
         RunLoop::runFor(0.01);
         const QByteArray saved = contentOf(file(what));
-        update(trips, before, bornBySize);
-        writeFile(file(what), saved);
-        const quint32 album = restart(what);
+        const auto crash = [&] {
+            update(trips, before, bornBySize);
+            writeFile(file(what), saved);
+            return restart(what);
+        };
+        const quint32 album = crash();
         EXPECT_EQ(shown(album), QStringList());
         update(trips, now, bornBySize);
         EXPECT_EQ(shown(album), QStringList(what + QString(path)));
+
+        const quint32 again = crash();
+        EXPECT_EQ(shown(again), QStringList());
+        change(trips); // as when people update only a folder
+        RunLoop::runFor(0.01);
+        EXPECT_EQ(shown(again), QStringList(what + QString(path)));
+        EXPECT_EQ(shown(restart(what)), QStringList(what + QString(path)));
     }
 }
 
@@ -1008,10 +1018,10 @@ TEST_F(AlbumTests, LoseNothingIfAnUpdateEndsOrPeopleQuitDuringALongChange)
             << "has waited for the server";
         server.answerAgain();
         platform::neverWait(false);
-        albums->saveBeforeLeaving();
+        albums->saveNow();
     };
     const std::function<void()> events[] = {
-        [&] { albums->saveBeforeLeaving(); }, [&] { update(large, withNewOnes); }, quitWhileTheServerHangs};
+        [&] { albums->saveNow(); }, [&] { update(large, withNewOnes); }, quitWhileTheServerHangs};
     for (const auto &event : events) {
         const quint32 album = make("Large");
         QByteArray saved;

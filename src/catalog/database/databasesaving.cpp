@@ -75,6 +75,7 @@ static bool isNew(const CatalogRef &catalog)
 void VXCoreDatabase::saveInBackground(const std::vector<CatalogRef> &catalogs)
 {
     removeQuickLaunchCacheFile();
+    ask<Albums>()->saveNow();
     lsSaveFolderInfos();
     std::erase_if(d->failing, [](quint32 id) { return !lsCatalogNeedsSave(id); });
     for (const CatalogRef &catalog : catalogs)
@@ -186,7 +187,7 @@ static void saveBeforeLeaving()
 {
     constexpr int longestWait = 5000; // milliseconds
     beginToSave();
-    ask<Albums>()->saveBeforeLeaving();
+    ask<Albums>()->saveNow();
     if (lsSaveAll(false) == Result::Ok)
         return;
     const QDeadlineTimer deadline(longestWait);

@@ -59,8 +59,9 @@ public:
     // Adds items to albums, which are created if necessary. The keys are paths such as "Travel|Italy". People
     // can undo it.
     virtual void addToAlbums(const QMap<QString, QList<std::shared_ptr<VextalItem>>> & /*items*/) { }
-    // Call this once the server answers, before people quit or open another database.
-    virtual void saveBeforeLeaving() { }
+    // Albums can find renamed and moved items again if their own files are newer than the catalog's, but not
+    // if they are older. So call this before catalogs are saved, and once the server answers.
+    virtual void saveNow() { }
     virtual Sort storedSort(quint32 /*album*/) { return {}; }
     virtual void storeSort(quint32 /*album*/, const Sort &) { }
 

@@ -1,10 +1,12 @@
 #include "cataloging/folders/folderupdater.h"
 
+#include "catalog/changes/removeditems.h"
 #include "catalog/contents/readagain.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemrenaming.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
@@ -53,6 +55,7 @@ private:
     void keepItemsOfEmptyFolders();
     bool mayRemoveMissing(const QString &name) const;
     Result apply();
+    void save() const;
     Result followFiles(QHash<quint32, quint32> *newIDs) const;
     void tellWhatWasNotRead(const QString &name) const;
 
@@ -194,7 +197,17 @@ Result FolderUpdate::apply()
     }
     for (quint32 &item : m_changes.gone)
         item = newIDs.value(item, item);
-    return m_changes.gone.empty() ? Result() : dbCatItemFilesAreGone(m_catalog, m_changes.gone);
+    return m_changes.gone.empty() ? Result() : dbCatItemFilesAreGone(m_catalog, m_changes.gone, false);
+}
+
+// Albums come first, so that a crash in between doesn't take moved files out of them; see Albums::saveNow().
+void FolderUpdate::save() const
+{
+    const CatalogRef catalog = CatalogList::singleton().find(m_catalog);
+    if (!catalog || !catalog->needsSave())
+        return;
+    ask<Albums>()->saveNow();
+    saveBehindPanel(*catalog).ignore("the periodic save tries again, and tells people");
 }
 
 void FolderUpdate::tellWhatWasNotRead(const QString &name) const
@@ -230,7 +243,9 @@ Result FolderUpdate::run(const QString &name)
         return Result::Cancelled;
     }
     m_beingUpdated.reset();
-    if (const Result error = apply())
+    const Result error = apply();
+    save();
+    if (error)
         return error;
     tellWhatWasNotRead(name);
     return Result::Ok;

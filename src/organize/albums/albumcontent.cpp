@@ -406,8 +406,7 @@ bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
     QSet<quint32> changedNow;
     for (const quint32 id : happened.changed)
         changedNow.insert(currentID(id));
-    const bool hasForgotten = forgetMissing(snapshot, changedNow);
-    const bool changed = replaceReferences(snapshot, [&](const Item &item) -> std::optional<quint32> {
+    const bool hasReplaced = replaceReferences(snapshot, [&](const Item &item) -> std::optional<quint32> {
         if (item.catalog != catalog || item.reference.itemID == 0)
             return {};
         const quint32 id = currentID(item.reference.itemID);
@@ -416,7 +415,8 @@ bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
         const bool hasChanged = file
             && (id != item.reference.itemID || changedNow.contains(id) || changedNow.contains(file.parent()));
         return isGone || hasChanged ? std::optional(id) : std::nullopt;
-    }) || hasForgotten;
+    });
+    const bool changed = settleMissing(snapshot, changedNow) || hasReplaced;
     if (!happened.mayHaveNew)
         return changed;
     for (Item *item : itemsOf(catalog))
@@ -424,13 +424,14 @@ bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
     return findItemsIn(snapshot) || changed;
 }
 
-// A missing item can only come back as a new file. If a renamed or moved item has its name now, the album
-// would confuse the two after a restart.
-bool AlbumContent::forgetMissing(const CatalogSnapshot &catalog, const QSet<quint32> &changed)
+// A renamed or moved item may have the name of a missing one now. They are the same if the program crashed
+// after this album was saved with that name, but before the catalog was. Otherwise, the missing one can only
+// come back as a new file, and the album would confuse the two after a restart.
+bool AlbumContent::settleMissing(const CatalogSnapshot &catalog, const QSet<quint32> &changed)
 {
-    std::vector<const Item *> missing;
+    std::vector<Item *> missing;
     std::vector<const ItemReference *> names;
-    for (const Item *item : changed.isEmpty() ? std::vector<Item *>() : itemsOf(catalog.catalog()->id())) {
+    for (Item *item : changed.isEmpty() ? std::vector<Item *>() : itemsOf(catalog.catalog()->id())) {
         if (item->catalog == noID) {
             missing.push_back(item);
             names.push_back(&item->reference);
@@ -439,13 +440,27 @@ bool AlbumContent::forgetMissing(const CatalogSnapshot &catalog, const QSet<quin
     if (missing.empty() || catalog.result())
         return false;
     const std::vector<quint32> found = findReferenced(catalog, names);
+    const quint32 catalogID = catalog.catalog()->id();
     QSet<const Item *> taken;
+    bool hasFound = false;
     for (size_t i = 0; i < missing.size(); ++i) {
         const ItemReader file(catalog, found[i]);
-        if (file && (changed.contains(file.id()) || changed.contains(file.parent())))
-            taken.insert(missing[i]);
+        if (!file || !(changed.contains(file.id()) || changed.contains(file.parent())))
+            continue;
+        Item &item = *missing[i];
+        const bool wasMissedByUpdate = item.reference.itemID == noID;
+        if (wasMissedByUpdate || item.reference.created != file.record().created
+            || find(dbGetCatItemToken(catalogID, file.id())) != m_items.end()) {
+            taken.insert(&item);
+            continue;
+        }
+        item.catalog = catalogID;
+        item.follow(file);
+        hasFound = true;
     }
-    return !taken.isEmpty() && m_items.removeIf([&](const Item &item) { return taken.contains(&item); }) > 0;
+    if (!taken.isEmpty())
+        m_items.removeIf([&](const Item &item) { return taken.contains(&item); });
+    return hasFound || !taken.isEmpty();
 }
 
 bool AlbumContent::replaceReferences(const CatalogSnapshot &catalog, const ItemMeant &meant)

@@ -94,7 +94,7 @@ private:
     // Returns the ID of the item that a reference means, or nothing if the reference can stay as it is.
     using ItemMeant = std::function<std::optional<quint32>(const Item &)>;
     bool replaceReferences(const CatalogSnapshot &catalog, const ItemMeant &meant);
-    bool forgetMissing(const CatalogSnapshot &catalog, const QSet<quint32> &changed);
+    bool settleMissing(const CatalogSnapshot &catalog, const QSet<quint32> &changed);
     Items::iterator find(const pmrToken &item);
 
     struct Replaced {

@@ -220,7 +220,7 @@ void VXAlbumsManager::saveUnsaved()
     }
 }
 
-void VXAlbumsManager::saveBeforeLeaving()
+void VXAlbumsManager::saveNow()
 {
     catchUp();
     saveUnsaved();

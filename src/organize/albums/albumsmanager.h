@@ -50,7 +50,7 @@ public:
     QMultiHash<quint32, QString> albumsByItem(quint32 catalog) override;
     void addToAlbumGroups(quint32 catalog, quint32 item, const QStringList &albums) override;
     void addToAlbums(const QMap<QString, ItemList> &items) override;
-    void saveBeforeLeaving() override;
+    void saveNow() override;
     Sort storedSort(quint32 album) override;
     void storeSort(quint32 album, const Sort &sort) override;
 
