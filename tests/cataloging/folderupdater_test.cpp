@@ -506,6 +506,20 @@ TEST_F(FolderUpdater, NewPhotosAreReadAndGetTheirThumbnailsWithTheNextUpdate)
     EXPECT_FALSE(openedByUpdate(m_bench, catalog).contains("new.jpg"));
 }
 
+TEST_F(FolderUpdater, DocumentsThatWereEditedAndRenamedHaveTheirNewSize)
+{
+    m_bench.write("a/letter.txt", "short");
+    const CatalogRef catalog = m_bench.catalog();
+    annotate(catalog, "a/letter.txt", 2);
+    m_bench.move("a/letter.txt", "a/final.txt");
+    m_bench.write("a/final.txt", "much longer");
+    if (feWriteFinderComment(m_bench.path("a/final.txt"), "über 2", false) != 0)
+        GTEST_SKIP() << "no attributes here";
+    EXPECT_EQ(update(catalog, "a/"), Result::Ok);
+    EXPECT_EQ(annotation(catalog, "a/final.txt"), 2);
+    EXPECT_EQ(contentOf(catalog), contentOf(m_bench.catalog()));
+}
+
 // It would take long on a server.
 TEST_F(FolderUpdater, DoesNotReadEditedFilesBecauseOthersAreNew)
 {

@@ -2,6 +2,7 @@
 #include "cataloging/folders/itemfollower.h"
 
 #include "catalog/versions/moveditems.h"
+#include "cataloging/update/metadataupdater.h"
 #include "cataloging/update/previousversion.h"
 
 // If it isn't certain what an item is now, it stays as it is until the whole catalog is updated. So does one
@@ -141,10 +142,13 @@ void ItemFollower::noteEdited(quint32 item, const FoundItem &file, FolderChanges
     const ItemRecord &before = record(item), &now = file.item.record;
     const bool isKnown = before.flags & ItemFlag::HasMetadata && before.size() == now.size()
         && before.modified == now.modified;
-    if (!file.thumbnail || isKnown)
+    // Documents aren't read here. The next update of the whole catalog does that.
+    const bool isEditedDocument = before.isOneFile() && !now.isFolder() && before.size() != now.size()
+        && !VXMetadataUpdater::canReadFileNamed(QString::fromUtf8(file.name()));
+    if (file.thumbnail ? isKnown : !isEditedDocument)
         return;
     const quint64 size = m_thumbnails.size(item);
-    const bool hasSamePicture = size && size == file.thumbnail->size
+    const bool hasSamePicture = size && file.thumbnail && size == file.thumbnail->size
         && checksumsMatch(m_thumbnails.checksum(item), file.thumbnail->checksum);
     changes.edited.push_back({item, file.item, hasSamePicture});
 }
