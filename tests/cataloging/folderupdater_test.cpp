@@ -371,14 +371,13 @@ TEST_F(FolderUpdater, DoesNotAskAboutAFolderWhoseSubfolderWasMoved)
 TEST_F(FolderUpdater, AsksBeforeItRemovesRenamedFilesThatLookTheSame)
 {
     const QStringList names = {"1.adf", "2.adf", "3.adf", "21.adf"};
-    for (const QString &name : names)
-        m_bench.write(name, "a disk");
+    m_bench.writeAlike(names);
     const CatalogRef catalog = m_bench.catalog();
     for (int label = 0; const QString &name : names)
         annotate(catalog, name, ++label);
-    m_bench.move("1.adf", "Amiga 1.adf");
-    m_bench.move("2.adf", "Games.adf");
-    m_bench.move("3.adf", "Tools.adf");
+    m_bench.writeAlike({"Amiga 1.adf", "Games.adf", "Tools.adf"});
+    for (const char *name : {"1.adf", "2.adf", "3.adf"})
+        QFile::remove(m_bench.path(name));
     m_bench.answer = AlertAnswer::FirstButton;
     for (int times = 0; times < 2; ++times) {
         EXPECT_EQ(update(catalog), Result::Ok);

@@ -409,10 +409,7 @@ TEST(Update, AsksBeforeItRemovesRenamedFilesThatLookTheSame)
 {
     Workbench bench;
     const QStringList names = {"1.adf", "2.adf", "3.adf", "21.adf", "deleted.adf"};
-    for (const QString &name : names) {
-        bench.write(name, "a disk");
-        ASSERT_EQ(platform::storeCreationDate(bench.path(name).toUtf8(), 1'600'000'000'000'000'000), 0);
-    }
+    bench.writeAlike(names);
     const CatalogRef catalog = bench.catalog();
     for (int label = 0; const QString &name : names)
         annotate(catalog, name, ++label);
@@ -421,9 +418,9 @@ TEST(Update, AsksBeforeItRemovesRenamedFilesThatLookTheSame)
     EXPECT_THAT(bench.alerts, testing::IsEmpty());
     EXPECT_FALSE(pathsOf(catalog).contains("deleted.adf"));
 
-    bench.move("1.adf", "Amiga 1.adf");
-    bench.move("2.adf", "Games.adf");
-    bench.move("3.adf", "Tools.adf");
+    bench.writeAlike({"Amiga 1.adf", "Games.adf", "Tools.adf"});
+    for (const char *name : {"1.adf", "2.adf", "3.adf"})
+        QFile::remove(bench.path(name));
     EXPECT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(annotation(catalog, "Amiga 1.adf"), 1);
     EXPECT_EQ(annotation(catalog, "21.adf"), 4);

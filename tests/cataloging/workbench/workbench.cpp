@@ -12,6 +12,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/multiprogress.h"
 #include "core/preferences/preferences.h"
+#include "platform/files/attributes.h"
 #include "support/pictures.h"
 #include "support/quietsettings.h"
 #include "support/savedsettings.h"
@@ -81,6 +82,14 @@ void Workbench::move(const QString &from, const QString &to) const
 {
     QDir().mkpath(path(to).section('/', 0, -2));
     ASSERT_TRUE(QDir().rename(path(from), path(to)));
+}
+
+void Workbench::writeAlike(const QStringList &files) const
+{
+    for (const QString &file : files) {
+        write(file, "the same");
+        ASSERT_EQ(platform::storeCreationDate(path(file).toUtf8(), 1'600'000'000'000'000'000), 0);
+    }
 }
 
 void Workbench::setModified(const QString &inside, qint64 unixTime) const

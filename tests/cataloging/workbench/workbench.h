@@ -23,6 +23,8 @@ public:
     void write(const QString &inside, const QByteArray &content = "x") const;
     void writePhoto(const QString &inside, int width = 64) const;
     void move(const QString &from, const QString &to) const;
+    // Afterward, nothing but names tells the files apart, as if they had been restored from a backup.
+    void writeAlike(const QStringList &files) const;
     void setModified(const QString &inside, qint64 unixTime) const;
     void prefer(const QString &key, const QVariant &value); // until the end of the test
 
