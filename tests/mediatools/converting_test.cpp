@@ -5,6 +5,7 @@
 #include "mediatools/converting/conversionqueue.h"
 #include "mediatools/converting/converting.texts.h"
 #include "mediatools/converting/movieconversion.h"
+#include "metadata/xmp/xmpsidecar.h"
 #include "platform/system/childprocess.h"
 #include "support/alertanswers.h"
 #include "support/mediafiles.h"
@@ -182,6 +183,21 @@ TEST_F(Converting, AVideoWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
             .toDouble(),
         0.9);
     EXPECT_EQ(answer("exiftool", {"-s3", "-XMP-dc:Creator"}), "Anna");
+}
+
+TEST_F(Converting, AVideoKeepsWhatItsSidecarSays)
+{
+    const Installed<XmpSidecars> sidecars;
+    const QString source = makeVideo("film.mov"), sidecar = path("film.xmp");
+    setTags(sidecar, {"-XMP-dc:Description=Grandma dances", "-XMP-photoshop:SidecarForExtension=mov"});
+    Conversion conversion = video(source, {.fileFormatWanted = MovieConversion::Mp4});
+    conversion.copiesMetadata = true;
+    conversion.folder.clear(); // beside the film, which keeps its own
+    run({conversion});
+    EXPECT_TRUE(xmpSidecarBelongsToMediaFile(source, sidecar));
+    const QString copy = path("film.mp4.xmp");
+    EXPECT_TRUE(contentOf(copy).contains("Grandma dances"));
+    EXPECT_TRUE(xmpSidecarBelongsToMediaFile(path("film.mp4"), copy));
 }
 
 TEST_F(Converting, ANewSoundIsCombinedWithTheLargestPicture)

@@ -13,6 +13,7 @@
 #include "core/files/acceptedpath.h"
 #include "core/files/fileengine.h"
 #include "core/files/readcheck.h"
+#include "core/files/sidecars.h"
 #include "core/files/targetfolder.h"
 #include "core/text/strings.h"
 #include "mediatools/converting/converting.texts.h"
@@ -209,14 +210,39 @@ QString whyNotConverted(const Conversion &file, int status, const QByteArray &sa
     return error(status, lastWords(said));
 }
 
-Result giveName(const QString &hidden, const QString &path)
+Result giveName(const QString &hidden, QString &path)
 {
     const Result error = feMoveItem(hidden, path);
     if (error != Result::FileExistsAlready) // it may have been taken meanwhile
         return error;
     const QFileInfo wanted(path);
-    return feMoveItem(hidden,
-        wanted.path() + '/' + feGetUniqueFileName(wanted.path(), wanted.completeBaseName(), wanted.suffix()));
+    path =
+        wanted.path() + '/' + feGetUniqueFileName(wanted.path(), wanted.completeBaseName(), wanted.suffix());
+    return feMoveItem(hidden, path);
+}
+
+// What people write about most films is in a sidecar. Returns false if the new file doesn't get all of it.
+bool copySidecars(const QString &source, const QString &made)
+{
+    bool isWhole = true;
+    if (!ask<Sidecars>()->mayHaveOne(made)) // subtitles
+        return isWhole;
+    for (const QString &sidecar : sidecarsWithValues(source)) {
+        if (leadsElsewhere(sidecar) || !ask<Sidecars>()->belongsTo(sidecar, source))
+            continue;
+        QString place = placeForSidecar(sidecar, made);
+        if (place == sidecar) // the source keeps it
+            place = made + sidecar.sliced(sidecar.lastIndexOf('.'));
+        QByteArray content;
+        Result error = feFileExists(place) ? Result::FileExistsAlready : feLoadFile(sidecar, &content);
+        if (!error)
+            error = feSaveFile(place, content);
+        if (!error)
+            ask<Sidecars>()->renamed(place, made);
+        error.logFailure("copying the sidecar of a converted file");
+        isWhole = isWhole && !error;
+    }
+    return isWhole;
 }
 
 // Adds what ffmpeg can't write, and notes in `order.leftOut` what still didn't get into the file.
@@ -240,7 +266,7 @@ void completeMetadata(
 // Returns the reason for a failure. Null after success and after Cancel.
 QString convert(const Conversion &file, ConversionOrder &order, ListedProgress &progress, TextID errorText)
 {
-    const QString path = pathForResult(file);
+    QString path = pathForResult(file);
     platform::UnfinishedFile unfinished(
         platform::hiddenNameBeside(fileSystemPath(path)) + '.' + file.suffix.toUtf8());
     const QString hidden = fileNameText(unfinished.path());
@@ -254,6 +280,8 @@ QString convert(const Conversion &file, ConversionOrder &order, ListedProgress &
     if (isWhole && !progress.isCancelled()) {
         error = giveName(hidden, path);
         reason = error ? resultText(error) : QString();
+        if (!error && file.copiesMetadata && !copySidecars(file.source, path))
+            order.leftOut << Text::SomeMetadata();
     } else if (!progress.isCancelled()) {
         run.said.replace(hidden.toUtf8(), path.toUtf8());
         TavForceLog(formatText("Error %i converting %@. Output: %@",

@@ -16,7 +16,7 @@ struct Conversion {
     QString folder = {}; // of the result; null for the source's folder
     QString suffix; // of the result, without the dot
     std::function<ConversionOrder()> order; // called on a worker thread when the conversion starts
-    bool copiesMetadata = false; // with exiftool, after ffmpeg has finished
+    bool copiesMetadata = false; // with exiftool, after ffmpeg has finished, and from sidecars
     QString name; // shown to people
     quint64 seconds = 0; // 0 if unknown
     std::function<QImage()> picture = {}; // called when the conversion starts
