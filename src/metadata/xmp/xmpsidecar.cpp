@@ -147,8 +147,9 @@ static bool mayHaveSidecar(const QString &media)
     return (fileKinds(media) & kinds) || media.endsWith(".indd", Qt::CaseInsensitive);
 }
 
-// How much a file needs a sidecar, because other programs can't keep its text inside it.
-static int needForSidecar(const QString &mediaFile)
+// How much a file needs a sidecar that the other one could use, too. Most programs keep the text of a JPEG
+// inside the JPEG, but that of raw photos and videos beside them.
+static int needForSidecar(const QString &mediaFile, const QString &other)
 {
     enum { Little, Video, Dng, Raw };
     const auto hasSuffix = [&](const char *suffix) {
@@ -157,12 +158,13 @@ static int needForSidecar(const QString &mediaFile)
     if (isUndevelopedPhoto(mediaFile))
         return hasSuffix(".dng") ? Dng : Raw;
     // Beside a photo, a .mov is usually the moving part of a Live Photo, whose sidecar describes both.
-    return fteIsMovieSuffix(mediaFile) && !hasSuffix(".mov") ? Video : Little;
+    const bool isPartOfPhoto = hasSuffix(".mov") && !fteIsMovieSuffix(other);
+    return fteIsMovieSuffix(mediaFile) && !isPartOfPhoto ? Video : Little;
 }
 
 static bool needsSidecarMore(const QString &media, const QString &other)
 {
-    const int need = needForSidecar(media), othersNeed = needForSidecar(other);
+    const int need = needForSidecar(media, other), othersNeed = needForSidecar(other, media);
     const auto hasOwn = [](const QString &file) { return feFileExists(sidecarFilePathAppend(file)); };
     return need == othersNeed ? hasOwn(other) && !hasOwn(media) : need > othersNeed;
 }
