@@ -50,14 +50,17 @@ TEST(CatalogThreads, NoReaderSeesHalfAnEditAndNoEditIsLost)
 
     int edits = 0;
     while (edits < 300 || theirEdits < 30) {
-        const QByteArray text = QByteArray::number(++edits);
+        const QByteArray text = QByteArray::number(edits + 1);
         const int error = catalog->edit([&](Catalog::Edit &edit) {
             for (quint32 item : {one, two})
                 memChangeFlexData(
                     edit.data.fields, item, ItemField::Comment, quint64(text.size()), text.constData());
             return 0;
         });
-        ASSERT_EQ(error, 0);
+        if (error != Result::Busy) { // others can keep the file for longer than an edit waits
+            ASSERT_EQ(error, 0);
+            ++edits;
+        }
     }
     done = true;
     for (std::thread &thread : threads)

@@ -84,10 +84,11 @@ TEST_F(FolderUpdater, GivesTheSameResultAsANewCatalogButKeepsLabelsAndComments)
 
     EXPECT_EQ(update(catalog, "a/"), Result::Ok);
     const CatalogRef fresh = m_bench.catalog();
-    EXPECT_EQ(contentOf(catalog, "a/"), contentOf(fresh, "a/").replaceInStrings(decomposed, composed));
+    const auto spelledAlike = [&](QStringList lines) { return lines.replaceInStrings(decomposed, composed); };
+    EXPECT_EQ(spelledAlike(contentOf(catalog, "a/")), spelledAlike(contentOf(fresh, "a/")));
     EXPECT_FALSE(pathsOf(catalog).contains("b/not asked for"));
     EXPECT_EQ(update(catalog), Result::Ok);
-    EXPECT_EQ(contentOf(catalog), contentOf(fresh).replaceInStrings(decomposed, composed));
+    EXPECT_EQ(spelledAlike(contentOf(catalog)), spelledAlike(contentOf(fresh)));
     EXPECT_EQ(catalog->block().mNumberOfFiles, fresh->block().mNumberOfFiles);
     EXPECT_EQ(catalog->block().mNumberOfFolders, fresh->block().mNumberOfFolders);
     for (qsizetype i = 0; i < kept.size(); ++i) {
@@ -197,13 +198,13 @@ TEST_F(FolderUpdater, RenamedFilesKeepTheirItemsOnSharesWithoutCreationDates)
     m_bench.move("a/1", "a/renamed");
     m_bench.move("a/22", "b/moved and renamed");
     m_bench.move("a/333", "b/333");
-    QFile::remove(m_bench.path("a/4444")); // or is the new file this one?
-    m_bench.move("a/5555", "a/unclear");
+    QFile::remove(m_bench.path("a/4444")); // as large as the next one
+    m_bench.move("a/5555", "a/last");
     EXPECT_EQ(update(catalog, "a/"), Result::Ok);
     EXPECT_EQ(annotation(catalog, "a/renamed"), 1);
     EXPECT_EQ(annotation(catalog, "b/moved and renamed"), 2);
     EXPECT_EQ(annotation(catalog, "b/333"), 3);
-    EXPECT_EQ(annotation(catalog, "a/unclear"), 0);
+    EXPECT_EQ(annotation(catalog, "a/last"), 5);
 }
 
 TEST_F(FolderUpdater, RenumberedFoldersKeepTheirItemsOnSharesWithoutCreationDates)

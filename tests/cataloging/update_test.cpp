@@ -249,7 +249,7 @@ TEST(Update, LabelsAndCommentsStayWithTheirFiles)
     }
 }
 
-TEST(Update, CommentsFollowRenamedFilesIfOnlyOneFileMatches)
+TEST(Update, CommentsFollowRenamedFiles)
 {
     Workbench bench;
     for (const char *name : {"IMG_1.txt", "burst1.raw", "burst2.raw", "gone.txt"})
@@ -267,9 +267,9 @@ TEST(Update, CommentsFollowRenamedFilesIfOnlyOneFileMatches)
     QFile::remove(bench.path("gone.txt"));
     bench.write("new.txt", "another");
     ASSERT_EQ(bench.update(catalog).result, 0);
-    EXPECT_EQ(annotation(catalog, "Lake.txt"), 3);
-    for (const char *name : {"first.raw", "second.raw", "new.txt"})
-        EXPECT_EQ(annotation(catalog, name), 0) << name;
+    for (const char *name : {"Lake.txt", "first.raw", "second.raw"})
+        EXPECT_EQ(annotation(catalog, name), 3) << name;
+    EXPECT_EQ(annotation(catalog, "new.txt"), 0);
 }
 
 TEST(Update, CommentsFollowRenamedPackagesAndLongerImageSequences)

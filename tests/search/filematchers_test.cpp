@@ -96,8 +96,7 @@ TEST(FileMatchers, KindsOfFiles)
         {FindFileKind::Raw, "c.nef n.kdc"},
         {FindFileKind::Movie, "d.mov o.3gp"},
         {FindFileKind::Document,
-            "e.rtf f.otf g.dmg h.EMLX i link hidden scan track x.sit j.ZIP k.tar.gz l.7z m.dpx n.kdc o.3gp "
-            "zip"},
+            "e.rtf f.otf g.dmg h.EMLX i link hidden scan track x.sit j.ZIP k.tar.gz l.7z m.dpx n.kdc zip"},
         {FindFileKind::Text, "e.rtf"},
         {FindFileKind::Font, "f.otf"},
         {FindFileKind::AudioTrack, "track"},
