@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <fcntl.h>
 #include <mutex>
+#include <thread>
 #include <unistd.h>
 #include <utility>
 
@@ -92,7 +93,12 @@ Writers writersOf(const QByteArray &path)
 bool isBeingWritten(const QByteArray &path, const FileId &file, qint64 now)
 {
     constexpr qint64 longestPause = 5'000'000'000;
-    const Writers writers = isOnShare(file) ? Writers::Unknown : writersOf(path);
+    Writers writers = isOnShare(file) ? Writers::Unknown : writersOf(path);
+    // A tool that this program is just starting shares its open files for a moment.
+    for (int tries = 0; writers == Writers::Some && tries < 20; ++tries) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        writers = writersOf(path);
+    }
     if (writers != Writers::Unknown)
         return writers == Writers::Some;
     return std::abs(now - file.modified) < longestPause && !ownFiles().contains(path);
