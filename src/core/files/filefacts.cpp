@@ -1,5 +1,6 @@
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 #include "platform/files/attributes.h"
 #include "platform/files/files.h"
 #include "platform/files/hangingservers.h"
@@ -27,6 +28,11 @@ bool feFileExists(const QString &path)
 bool fePathIsFolder(const QString &path)
 {
     return itemAt(path).isFolder();
+}
+
+bool feIsLink(const QString &path)
+{
+    return itemAt(path).isLink();
 }
 
 bool feLeadsToFolder(const QString &path)
@@ -114,4 +120,16 @@ static quint64 folderSize(const std::filesystem::path &folder, bool recursive)
 quint64 feGetFolderSize(const QString &folder, bool recursive)
 {
     return folderSize(fileSystemPath(folder).constData(), recursive);
+}
+
+QString feRealPath(const QString &path)
+{
+    return platform::mayAskFor(fileSystemPath(path)) ? QFileInfo(path).canonicalFilePath() : QString();
+}
+
+QStringList feFileNames(const QString &folder)
+{
+    return platform::mayAskFor(fileSystemPath(folder + '/'))
+        ? QDir(folder).entryList(QDir::Files | QDir::Hidden, QDir::Name)
+        : QStringList();
 }
