@@ -3,7 +3,6 @@
 #include "core/preferences/preferences.h"
 #include "core/preferences/textsetup.h"
 #include "core/text/texts.h"
-#include "platform/system/memory.h"
 #include "support/quietsettings.h"
 
 #include <QApplication>
@@ -15,7 +14,6 @@ class Screenless {
 public:
     Screenless(int &argc, char **argv)
     {
-        platform::prepareToReturnMemory();
         for (const char *variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
             qputenv(variable, m_home.path().toUtf8());
         writeQuietSettings(); // otherwise, maps would download their tiles

@@ -61,7 +61,6 @@ void measureFilter(const ItemList &sorted)
 
 int main(int argc, char **argv)
 {
-    platform::prepareToReturnMemory();
     const QTemporaryDir home;
     for (const char *variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
         qputenv(variable, home.path().toUtf8());

@@ -8,6 +8,7 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/lists/outlineview.h"
 #include "millionhits.h"
+#include "platform/system/memory.h"
 
 #include <QAbstractScrollArea>
 #include <QApplication>

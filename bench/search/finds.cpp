@@ -179,8 +179,10 @@ void measure(bool withMetadata)
         CatalogList::singleton().clear();
         database = openDatabase(folder.path());
     };
+    // Only once, because a second time would use memory that this process already has.
     report("first search after a start",
-        bestTime(restart, [] { findByQuery(textQuery(FindKind::Name, "sunset"), false); }),
+        bestTime(
+            restart, [] { findByQuery(textQuery(FindKind::Name, "sunset"), false); }, 1),
         "(at most 1000 ms)");
     measureNames(names.fileName());
     measurePhotos();
