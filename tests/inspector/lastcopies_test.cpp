@@ -194,6 +194,26 @@ TEST_F(LastCopies, TheQuestionSaysIfAllCopiesAreSelected)
     EXPECT_TRUE(alerts.shown[1].information.contains("copy left"));
 }
 
+TEST_F(LastCopies, TheQuestionSaysWhereTheFilesAre)
+{
+    const CatalogRef all = bench.catalog();
+    const auto whereAreThose = [&](const ItemList &items) {
+        alerts.button = "Cancel";
+        trash(items);
+        return alerts.shown.last().information.section('\n', 1).replace(bench.path(), "DISK").toStdString();
+    };
+    find({all});
+    EXPECT_EQ(whereAreThose(heads()), "It's in 'DISK/box/copies'.");
+    EXPECT_EQ(whereAreThose(twins()), "One is in 'DISK/box'.\nOne is in 'DISK/tin'.");
+    for (int day = 1; day < 9; ++day) {
+        for (const char *folder : {"/a", "/b"})
+            bench.write(QString("trip/%1%2").arg(day).arg(folder), "of every day");
+    }
+    bench.update(all);
+    find({all});
+    EXPECT_EQ(whereAreThose(twins()), "One is in 'DISK/box'.\nOne is in 'DISK/tin'.\n14 are in 'DISK/trip'.");
+}
+
 TEST_F(LastCopies, FoldersWithTheOnlyOtherCopyStay)
 {
     bench.write("a/a/file", "1");
@@ -446,6 +466,21 @@ TEST_F(LastCopies, OneCopyKeepsEverythingThatPeopleAdded)
             "box/copies/a", "films/one/film.mov", "films/two/film.mov", "films/two/film.xmp", "tin/a"));
     EXPECT_EQ(alerts.shown.last().message, "2 duplicates were kept.");
     EXPECT_THAT(alerts.shown.last().information.toStdString(), HasSubstr("no remaining copy has"));
+}
+
+TEST_F(LastCopies, TheCopyOnTheComputersOwnDiskStays)
+{
+    bench.volumes.makeFolder("card");
+    writeFile(bench.volumes.path("card/a"), "the same");
+    ASSERT_TRUE(bench.volumes.write(R"([{"mountPath": "DIR/disk", "name": "Disk", "totalBytes": 5000000},
+        {"mountPath": "DIR/card", "name": "Card", "totalBytes": 64000, "ejectable": true}])"));
+    catSettingsBlock request = bench.request();
+    request.sourcePath = bench.volumes.path("card");
+    setupCatalogingPrefs(request);
+    const CatalogRef card = bench.catalog(request), tin = bench.catalog(bench.request("tin"));
+    find({card, tin}, false);
+    ASSERT_EQ(twins().size(), 1);
+    EXPECT_THAT(chosenByCommand(), ElementsAre("card/a"));
 }
 
 TEST_F(LastCopies, TheCopyInAnAlbumStays)

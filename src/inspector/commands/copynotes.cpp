@@ -1,6 +1,7 @@
 #include "inspector/commands/copynotes.h"
 
 #include "catalog/hooks/albums.h"
+#include "catalog/hooks/volumes.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/checksum.h"
 #include "core/files/fileengine.h"
@@ -150,6 +151,15 @@ bool CopiesToKeep::contains(const VextalItemDuplicate &item)
         || (!item.itemIsFolder() && isSidecar(ItemReader(member.catalog, member.item).nameOnDisk().toUtf8()));
 }
 
+bool CopiesToKeep::isOnOwnDisk(quint32 catalog)
+{
+    if (!m_ownDisks.contains(catalog)) {
+        const QString disk = ask<Volumes>()->mountedPath(catalog);
+        m_ownDisks[catalog] = !disk.isNull() && !canEjectVolume(disk);
+    }
+    return m_ownDisks[catalog];
+}
+
 void CopiesToKeep::choose(const VextalItemDuplicate &anyOfGroup)
 {
     m_group = anyOfGroup.groupNumber();
@@ -161,7 +171,8 @@ void CopiesToKeep::choose(const VextalItemDuplicate &anyOfGroup)
         if (!anyOfGroup.itemIsFolder())
             m_sidecars->addTo(&copies.back().second, member);
     }
-    std::ranges::stable_sort(copies, std::greater(), [](const auto &copy) { return copy.second.size(); });
+    std::ranges::stable_sort(copies, std::greater(),
+        [this](const auto &copy) { return std::pair(isOnOwnDisk(copy.first.catalog), copy.second.size()); });
     CopyNotes kept;
     for (const auto &[member, notes] : copies) {
         if (m_kept.empty() || !std::ranges::includes(kept, notes)) {

@@ -22,10 +22,11 @@ private:
 // This reads the files.
 CopyNotes notesOnDisk(const QString &path);
 
-// Decides which copies "Select All Duplicates" doesn't select. From each group, it keeps the copy with the
-// most notes, or the first if none has notes. It also keeps copies that have other notes or sidecars, which
-// would be deleted with their files. It is fast as long as the items of a group follow each other. Main
-// thread.
+// Decides which copies "Select All Duplicates" doesn't select. From each group, it keeps a copy on the
+// computer's own disk if there is one, because cards get erased and other disks get lost. Among those, it
+// keeps the copy with the most notes, or the first if none has notes. It also keeps copies that have other
+// notes or sidecars, which would be deleted with their files. It is fast as long as the items of a group
+// follow each other. Main thread.
 class CopiesToKeep {
 public:
     CopiesToKeep();
@@ -37,10 +38,12 @@ private:
     class ListedSidecars;
 
     void choose(const VextalItemDuplicate &anyOfGroup);
+    bool isOnOwnDisk(quint32 catalog);
 
     const ManyItemReads m_reads;
     NotesInCatalogs m_notes;
     std::unique_ptr<ListedSidecars> m_sidecars;
+    QHash<quint32, bool> m_ownDisks; // by catalog
     std::optional<size_t> m_group;
     std::set<DuplicateMember> m_kept;
 };

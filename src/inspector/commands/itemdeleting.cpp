@@ -59,7 +59,9 @@ struct Plan {
     ItemRef first;
     qsizetype count = 0;
     quint64 filesOnDisk = 0;
+    std::map<QString, quint64> filesInFolders; // the same files by their folders
     quint64 goneFromDisk = 0; // entries whose file or folder is no longer there
+    bool areDuplicates = false; // their names don't tell which of the copies will be deleted
     bool isInAlbum = false; // people may only want to remove the items from the album
 };
 
@@ -167,12 +169,15 @@ void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, 
         if (!original.unreachable.isNull())
             continue;
         const bool goesAlready = plan.originals.contains(original.place);
-        if (goesAlready)
+        if (goesAlready) {
             original = {};
-        else if (!original.path.isNull())
+        } else if (!original.path.isNull()) {
             plan.originals << original.place;
-        else
+            if (original.files > 0)
+                plan.filesInFolders[QFileInfo(original.path).path()] += original.files;
+        } else {
             ++plan.goneFromDisk;
+        }
         plan.entries[catalog].push_back({id, original.path});
         plan.filesOnDisk += original.files;
         if (!goesAlready && plan.count++ == 0)
@@ -194,6 +199,8 @@ Plan planFor(const ItemList &items, bool withOriginals)
         else if (!withOriginals || hasOwnFile(*item))
             inCatalogs[real.catID].push_back(real.catItemID);
     }
+    plan.areDuplicates = std::ranges::any_of(
+        items, [](const ItemRef &item) { return dynamic_cast<const VextalItemDuplicate *>(item.get()); });
     plan.isInAlbum = std::ranges::any_of(
         items, [](const ItemRef &item) { return item->parent() && item->parent()->isAlbum(); });
     plan.count = plan.libraryItems.size();
@@ -273,6 +280,27 @@ bool comesBack(const Plan &plan)
     });
 }
 
+// If there are many folders, names those that contain them.
+QStringList whereFilesAre(std::map<QString, quint64> folders)
+{
+    constexpr size_t mostLines = 4;
+    const auto depthOf = [](const auto &folder) { return folder.first.count('/'); };
+    while (folders.size() > mostLines) {
+        const auto deepest = depthOf(*std::ranges::max_element(folders, {}, depthOf));
+        std::map<QString, quint64> outer;
+        for (const auto &folder : folders)
+            outer[depthOf(folder) == deepest ? QFileInfo(folder.first).path() : folder.first] +=
+                folder.second;
+        folders = std::move(outer);
+    }
+    if (const auto &[folder, files] = *folders.begin(); folders.size() == 1)
+        return {(files == 1 ? Text::OriginalIsIn : Text::OriginalsAreIn)(folder)};
+    QStringList lines;
+    for (const auto &[folder, files] : folders)
+        lines << (files == 1 ? Text::OneOriginalIsIn(folder) : Text::SomeOriginalsAreIn(files, folder));
+    return lines;
+}
+
 bool peopleAgree(const Plan &plan, bool withOriginals)
 {
     const ItemList catalogs = VextalItem::catalogListFromItemList(plan.libraryItems);
@@ -287,6 +315,8 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
         consequences << (plan.count == 1 ? Text::VersionMayHaveMore() : Text::VersionsMayHaveMore());
     if (plan.filesOnDisk > 0)
         consequences << CountedText{Text::OneOriginalGoesToTrash, Text::OriginalsGoToTrash}(plan.filesOnDisk);
+    if (plan.filesOnDisk > 0 && plan.areDuplicates)
+        consequences << whereFilesAre(plan.filesInFolders);
     if (withOriginals && plan.goneFromDisk > 0)
         consequences << (plan.count == 1
                 ? Text::ItIsGoneFromDisk()
