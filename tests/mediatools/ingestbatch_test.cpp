@@ -1,6 +1,7 @@
 #include "catalog/changes/presetsengine.h"
 #include "cataloging/timezone.h"
 #include "mediatools/ingest/cameradevice.h"
+#include "mediatools/ingest/importedcopies.h"
 #include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestbatch.h"
 #include "mediatools/ingest/ingestsettings.h"
@@ -239,6 +240,53 @@ TEST_F(IngestBatches, RememberEachImportedFile)
         EXPECT_EQ(ImportedFiles::add(card, all[1]), 0);
         rememberDownloadFrom(card, newer.created.addDays(1));
     }
+}
+
+TEST_F(IngestBatches, KnowWhetherTheCopyOfAFileStillExists)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    addPhoto("card/DCIM/101/IMG_1.JPG");
+    IngestOrder first = orderOfAll(), second = first;
+    first.files.removeLast();
+    second.files.removeFirst();
+    first.nameTemplate = second.nameTemplate = "Trip"; // people delete the copies under their new names
+    const auto hasCopy = [](const IngestOrder &order) { return ImportedCopies().areThere(order.files[0]); };
+    EXPECT_FALSE(hasCopy(first));
+    run(first);
+    EXPECT_TRUE(hasCopy(first));
+    ASSERT_TRUE(QFile::remove(path("copies/Trip.JPG")));
+    EXPECT_FALSE(hasCopy(first));
+    run(second); // gets the name of the deleted copy
+    EXPECT_TRUE(hasCopy(second));
+    EXPECT_FALSE(hasCopy(first));
+    EXPECT_TRUE(ImportedFiles::of(first.device->identity()).contains(first.files[0]));
+}
+
+// The last import was interrupted just after it had copied the raw photo.
+TEST_F(IngestBatches, CopyNothingTwice)
+{
+    for (const char *name : {"IMG_1.CR2", "IMG_1.JPG", "IMG_1.xmp"})
+        writeFile(path("card/DCIM/100/") + name, name);
+    writeFile(path("copies/IMG_1.CR2"), "another photo");
+    writeFile(path("copies/IMG_1 1.CR2"), "IMG_1.CR2");
+    IngestOrder order = orderOfAll();
+    const QStringList expected = {
+        "IMG_1 1.CR2", "IMG_1 1.JPG", "IMG_1 1.JPG.xmp", "IMG_1 1.xmp", "IMG_1.CR2"};
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_EQ(copies(), expected);
+    writeFile(path("copies/IMG_1 1.xmp"), "edited since");
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_EQ(copies(), expected);
+    EXPECT_EQ(contentOf(path("copies/IMG_1 1.xmp")), "edited since");
+
+    order.nameTemplate = "Trip";
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_EQ(copies().size(), 9) << "copies with new names are wanted besides the old ones";
+
+    order.nameTemplate = {};
+    order.destination = path("card/DCIM/100");
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_EQ(contentOf(path("card/DCIM/100/IMG_1 1.CR2")), "IMG_1.CR2") << "no file is a copy of itself";
 }
 
 TEST_F(IngestBatches, KnowImportedPhotosInAnotherTimeZoneFromNewOnesWithTheirNames)

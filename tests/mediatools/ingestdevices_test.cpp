@@ -27,7 +27,7 @@ struct Heard : IngestListener {
         portions << found.size();
         files << found;
     }
-    void otherFilesFound(qsizetype count) override { others = count; }
+    void otherFilesFound(const QStringList &suffixes) override { others = suffixes; }
     void allFilesListed() override { isComplete = true; }
     void filesRemoved(const QList<quint32> &ids) override { removed << ids; }
     void thumbnailArrived(quint32 id, const QByteArray &jpeg) override { thumbnails[id] = jpeg; }
@@ -45,7 +45,7 @@ struct Heard : IngestListener {
     QList<quint32> removed;
     QHash<quint32, QByteArray> thumbnails;
     QString trouble;
-    qsizetype others = 0;
+    QStringList others;
     bool isComplete = false;
 };
 }
@@ -104,7 +104,7 @@ TEST_F(IngestDevices, ListTheContentsOfAFolder)
     EXPECT_THAT(paths,
         UnorderedElementsAre(
             "DCIM/100/IMG_1.JPG", "DCIM/101/IMG_1.JPG", "Film.bundle/clip.mov", "damaged.jpg"));
-    EXPECT_EQ(heard.others, 1);
+    EXPECT_EQ(heard.others, QStringList("txt"));
     const auto photo = std::ranges::find(heard.files, QByteArray("DCIM/100/IMG_1.JPG"), &IngestFile::path);
     EXPECT_EQ(photo->captured, QDateTime({2024, 3, 5}, {10, 20, 30}, Qt::UTC));
     EXPECT_EQ(photo->maker, "Maker");

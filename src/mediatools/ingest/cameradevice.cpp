@@ -14,6 +14,7 @@
 #include "platform/files/unfinished.h"
 
 #include <QCoreApplication>
+#include <QFileInfo>
 #include <QSemaphore>
 #include <QThread>
 #include <QThreadPool>
@@ -102,7 +103,7 @@ private:
     const IngestSession::Ref m_session;
     QByteArrayList m_folders = {"/"};
     QByteArrayList m_files;
-    qsizetype m_otherFiles = 0;
+    QStringList m_otherSuffixes; // of the files that aren't photos or videos
     quint32 m_lastId = 0;
     int m_lastError = 0;
 };
@@ -144,7 +145,7 @@ void TavConnectedCamera::Listing::openFolder(platform::CameraConnection &camera,
         if (fteIsPhotoSuffix(text) || fteIsMovieSuffix(text))
             m_files << start + name;
         else
-            ++m_otherFiles;
+            m_otherSuffixes << QFileInfo(text).suffix();
     }
 }
 
@@ -175,7 +176,7 @@ void TavConnectedCamera::Listing::tellSomeFiles(platform::CameraConnection &came
 void TavConnectedCamera::Listing::finish()
 {
     m_device->identity(); // caches it, so that the window doesn't have to wait for it later
-    m_session->tell([others = m_otherFiles](IngestListener &listener) {
+    m_session->tell([others = m_otherSuffixes](IngestListener &listener) {
         listener.otherFilesFound(others);
         listener.allFilesListed();
     });

@@ -16,13 +16,16 @@ CommonNumbers::CommonNumbers(const QList<IngestFile> &files)
         m_namesakes[pathWithoutExtension(file)].extensions << file.name.sliced(extensionStart(file.name));
 }
 
-int CommonNumbers::numberFor(const IngestFile &file, const IsTaken &isTaken)
+int CommonNumbers::numberFor(const IngestFile &file, const IsTaken &isTaken, const IsThere &isThere)
 {
     Namesakes &namesakes = m_namesakes[pathWithoutExtension(file)];
     const QStringList extensions = std::exchange(namesakes.extensions, {})
         << file.name.sliced(extensionStart(file.name));
-    while (std::ranges::any_of(
-        extensions, [&](const QString &extension) { return isTaken(namesakes.number, extension); }))
+    const auto isAnyTaken = [&](int number) {
+        return std::ranges::any_of(
+            extensions, [&](const QString &extension) { return isTaken(number, extension); });
+    };
+    while (isAnyTaken(namesakes.number) && !isThere(namesakes.number))
         ++namesakes.number;
     return namesakes.number;
 }

@@ -13,9 +13,12 @@ class CommonNumbers {
 public:
     explicit CommonNumbers(const QList<IngestFile> &files);
 
-    // Returns the first number, starting at 0, whose names are free. `extension` includes the point.
+    // Returns the first number, starting at 0, whose names are free, or under which the file itself is
+    // already there. `extension` includes the point.
     using IsTaken = std::function<bool(int number, const QString &extension)>;
-    int numberFor(const IngestFile &file, const IsTaken &isTaken);
+    using IsThere = std::function<bool(int number)>;
+    int numberFor(
+        const IngestFile &file, const IsTaken &isTaken, const IsThere &isThere = [](int) { return false; });
 
 private:
     struct Namesakes {

@@ -101,7 +101,7 @@ public:
     void searchFolder(const QByteArray &folder = {}); // ends with "/", or is empty for the root
 
     QList<IngestFile> media;
-    qsizetype others = 0; // not photos or videos
+    QStringList otherSuffixes; // of the files that aren't photos or videos
 
 private:
     const QByteArray &m_root;
@@ -126,7 +126,7 @@ void FileSearch::searchFolder(const QByteArray &folder)
         else if (item.file.isRegular() && isMedia(name))
             media.append(fileOf(folder, item));
         else if (item.file.isRegular() && !goesWithMedia(item, items))
-            ++others;
+            otherSuffixes << QFileInfo(name).suffix();
         else if (!item.file.mode && (!item.isLink || isMedia(name)))
             m_noteUnread(folder + item.name, EIO);
     }
@@ -152,12 +152,12 @@ public:
         m_session.tell([=](IngestListener &listener) { listener.filesArrived(portion); }, Telling::Waits);
     }
 
-    void finish(qsizetype otherFiles)
+    void finish(const QStringList &otherSuffixes)
     {
-        m_session.tell([rest = m_files, otherFiles](IngestListener &listener) {
+        m_session.tell([rest = m_files, otherSuffixes](IngestListener &listener) {
             if (!rest.isEmpty())
                 listener.filesArrived(rest);
-            listener.otherFilesFound(otherFiles);
+            listener.otherFilesFound(otherSuffixes);
             listener.allFilesListed();
         });
     }
@@ -259,7 +259,7 @@ void TavCameraFolderDevice::list(const IngestSession::Ref &session)
                 listed.folder = now;
             self->setListed(listed);
         }
-        portions.finish(search.others);
+        portions.finish(search.otherSuffixes);
     }).detach();
 }
 

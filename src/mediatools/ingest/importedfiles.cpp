@@ -11,12 +11,18 @@
 
 static const QString oldByDate = "old"; // files that may or may not have been imported
 
-// There is one list per device, with two little-endian u64s for each file, see keysOf().
-static QString pathOfList(const QString &identity)
+QString ImportedFiles::pathOfList(const QString &name)
 {
     const QString folder = tavLogAppSupportFolderPath() + "/Imported Photos";
     QDir().mkpath(folder);
-    return folder + '/' + QCryptographicHash::hash(identity.toUtf8(), QCryptographicHash::Md5).toHex();
+    return folder + '/' + name;
+}
+
+// There is one list per device, with two little-endian u64s for each file, see keysOf().
+static QString listOf(const QString &identity)
+{
+    return ImportedFiles::pathOfList(
+        QCryptographicHash::hash(identity.toUtf8(), QCryptographicHash::Md5).toHex());
 }
 
 // Cameras reuse names, and raw files may all have the same size. So only the exact date tells an imported
@@ -36,7 +42,7 @@ ImportedFiles ImportedFiles::of(const QString &identity)
 {
     ImportedFiles imported;
     QByteArray list;
-    const bool isThere = feLoadFile(pathOfList(identity), &list) == Result::Ok;
+    const bool isThere = feLoadFile(listOf(identity), &list) == Result::Ok;
     imported.m_hasOnlyDate = !isThere && lastDownloadFrom(identity).isValid();
     for (ByteReader reader(list);
          reader.left() >= qsizetype(sizeof(quint64));) // a crash can leave half a key
@@ -63,27 +69,31 @@ Result ImportedFiles::addKeys(const QString &identity, const QSet<quint64> &keys
     ByteWriter writer;
     for (const quint64 key : std::as_const(all))
         writer.u64(key);
-    return feSaveFileItself(pathOfList(identity), writer.result(), true);
+    return feSaveFileItself(listOf(identity), writer.result(), true);
+}
+
+Result ImportedFiles::append(const QString &list, const QByteArray &entries, quint64 sizeOfEntry)
+{
+    const std::lock_guard lock(changing());
+    int file;
+    if (const Result error = feOpenExistingFilePath(list, &file, true))
+        return error;
+    const quint64 end = feGetEOF(file) / sizeOfEntry * sizeOfEntry;
+    const Result error = feWriteToFile(file, end, entries.size(), entries.data());
+    feCloseFile(file);
+    return error;
 }
 
 // Appends to the list, so that this takes no time even if thousands of files are imported.
 Result ImportedFiles::add(const QString &identity, const IngestFile &file)
 {
-    const QString path = pathOfList(identity);
-    if (!feFileExists(path))
+    const QString list = listOf(identity);
+    if (!feFileExists(list))
         return addKeys(identity, keysOf(file), Adds::ImportedFiles);
     ByteWriter writer;
     for (const quint64 key : keysOf(file))
         writer.u64(key);
-    const QByteArray keys = writer.result();
-    const std::lock_guard lock(changing());
-    int list;
-    if (const Result error = feOpenExistingFilePath(path, &list, true))
-        return error;
-    const quint64 end = feGetEOF(list) / sizeof(quint64) * sizeof(quint64); // skips half a key
-    const Result error = feWriteToFile(list, end, keys.size(), keys.data());
-    feCloseFile(list);
-    return error;
+    return append(list, writer.result(), sizeof(quint64));
 }
 
 void ImportedFiles::beginList(const QString &identity, const QList<IngestFile> &allFiles)

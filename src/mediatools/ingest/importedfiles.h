@@ -22,11 +22,16 @@ public:
     // If nothing was ever imported from a device, such as a newly formatted card, all of its files are new.
     bool isNew(const IngestFile &file) const;
 
+    // For ImportedCopies, which keeps its list beside those of the devices.
+    static QSet<quint64> keysOf(const IngestFile &file, const QString &kind = {});
+    static QString pathOfList(const QString &name);
+    // Continues after the last whole entry, since a crash can leave half of one.
+    static Result append(const QString &list, const QByteArray &entries, quint64 sizeOfEntry = 1);
+
 private:
     static constexpr quint64 oldFilesAreMissing = 0; // takes the place of a file in the list
     enum class Adds { ImportedFiles, OldFiles };
 
-    static QSet<quint64> keysOf(const IngestFile &file, const QString &kind = {});
     static Result addKeys(const QString &identity, const QSet<quint64> &keys, Adds what);
 
     bool m_hasOnlyDate = false; // an earlier version imported, and beginList() hasn't been called yet

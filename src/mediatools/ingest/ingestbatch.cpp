@@ -11,6 +11,7 @@
 #include "core/files/targetfolder.h"
 #include "mediatools/ingest/batch.texts.h"
 #include "mediatools/ingest/commonnumbers.h"
+#include "mediatools/ingest/importedcopies.h"
 #include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestdownloads.h"
 #include "mediatools/ingest/ingestnames.h"
@@ -127,6 +128,8 @@ Result giveName(const QString &name, const IngestFile &file, const QString &side
 Changed copySidecar(IngestDevice &device, const IngestDownloads::Download &download)
 {
     const IngestFile sidecar = device.sidecarOf(download.file);
+    if (download.wasThere && (sidecar.path.isEmpty() || !sidecarsWithValues(download.path).isEmpty()))
+        return {}; // what people have changed there since is newer
     if (sidecar.path.isEmpty()) {
         leaveSidecarToOwners(download.path);
         return {};
@@ -158,8 +161,8 @@ QStringList copyOtherSidecars(
             copy.path() + '/' + sidecarAfterRenaming(sidecar.name, download.file.name, copy.fileName());
         const Result error = device.fetch(sidecar, path, nobody);
         // A photo and its video can share one, which then came with the first of them.
-        const bool isThere =
-            error == Result::FileExistsAlready && canBeShared(sidecar.name, download.file.name);
+        const bool isThere = error == Result::FileExistsAlready
+            && (download.wasThere || canBeShared(sidecar.name, download.file.name));
         if (!error)
             copied << path;
         else if (!isThere && trouble->isNull())
@@ -221,7 +224,7 @@ void Batch::take(const IngestDownloads::Download &download)
     constexpr size_t writtenAtOnce = 4;
     Copy copy{download.file, download.path, copySidecar(*m_order.device, download)};
     copy.otherSidecars = copyOtherSidecars(*m_order.device, download, &copy.withSidecar.trouble);
-    if (m_order.addsImageIds || !m_order.xmpPreset.isEmpty())
+    if (m_order.writesMetadata())
         copy.metadata = std::async(
             std::launch::async, [this, path = download.path, before = lastWithNameOf(download.path)] {
                 if (before.valid())
@@ -270,6 +273,7 @@ void Batch::finish(Copy &copy)
     ++m_imported;
     // Do this now. After a crash, people would import these files again.
     ImportedFiles::add(m_order.device->identity(), file).logFailure("remembering an imported file");
+    ImportedCopies::add(file, copy.path).logFailure("remembering where an imported file was saved");
     m_arrived(file);
 }
 
@@ -303,9 +307,13 @@ IngestReport ingest(
         batch.note(Text::DeviceWasTakenAway(), order.files.value(0).name);
         return batch.report(Result::NoSuchVolume);
     }
+    // An import may change its own copies, but never what was there before.
+    const auto ifThere = order.writesMetadata() || !order.nameTemplate.isEmpty()
+        ? IngestDownloads::IfThere::CopyAgain
+        : IngestDownloads::IfThere::UseIt;
     IngestDownloads downloads(
         order.device, order.files,
-        [&](const IngestFile &file) { return folderFor(target, order.subFolders, file); }, progress);
+        [&](const IngestFile &file) { return folderFor(target, order.subFolders, file); }, progress, ifThere);
     while (const auto download = downloads.next()) {
         if (download->result == Result::Ok) {
             batch.take(*download);

@@ -16,6 +16,8 @@ struct IngestOrder {
     bool addsImageIds = false;
     QString nameTemplate = {}; // if null, the files keep their names
     QString startNumber = {};
+
+    bool writesMetadata() const { return addsImageIds || !xmpPreset.isEmpty(); }
 };
 
 struct IngestReport {

@@ -5,7 +5,7 @@
 
 #include <QDateTime>
 #include <QList>
-#include <QString>
+#include <QStringList>
 #include <atomic>
 #include <functional>
 #include <memory>
@@ -33,8 +33,8 @@ class IngestListener {
 public:
     // Some of the files, in no particular order.
     virtual void filesArrived(const QList<IngestFile> &files) = 0;
-    // Neither photos nor videos; called before allFilesListed().
-    virtual void otherFilesFound(qsizetype /*count*/) { }
+    // Gets the suffix of each file that is neither a photo nor a video. Called before allFilesListed().
+    virtual void otherFilesFound(const QStringList & /*suffixes*/) { }
     virtual void allFilesListed() = 0; // never called if the device couldn't be opened
     virtual void filesRemoved(const QList<quint32> &ids) = 0;
     virtual void thumbnailArrived(quint32 id, const QByteArray &jpeg) = 0; // empty if there is none

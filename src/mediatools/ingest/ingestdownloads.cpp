@@ -1,6 +1,7 @@
 #include "mediatools/ingest/ingestdownloads.h"
 
 #include "core/files/acceptedpath.h"
+#include "core/files/copycheck.h"
 #include "core/files/fileengine.h"
 #include "core/files/targetfolder.h"
 #include "mediatools/ingest/capturefacts.h"
@@ -45,12 +46,13 @@ struct Job {
 }
 
 struct IngestDownloads::Private : platform::CopyObserver {
-    Private(
-        const IngestDevice::Ref &device, const QList<IngestFile> &files, FolderFor folder, Progress &progress)
+    Private(const IngestDevice::Ref &device, const QList<IngestFile> &files, FolderFor folder,
+        Progress &progress, IfThere ifThere)
         : device(device)
         , files(files)
         , folderFor(std::move(folder))
         , progress(progress)
+        , ifThere(ifThere)
         , numbers(files)
     {
     }
@@ -59,6 +61,7 @@ struct IngestDownloads::Private : platform::CopyObserver {
     const QList<IngestFile> files;
     const FolderFor folderFor;
     Progress &progress;
+    const IfThere ifThere;
     std::atomic<quint64> bytesDone = 0;
     std::atomic<bool> isEnded = false;
 
@@ -81,7 +84,8 @@ struct IngestDownloads::Private : platform::CopyObserver {
     int makeLast(const QString &folder);
     void run();
     void copy(Job &job);
-    int giveName(Job &job, QString *path);
+    bool isCopyOf(const Job &job, const QString &path) const;
+    int giveName(Job &job, Download *download);
 };
 
 void IngestDownloads::Private::begin(const IngestFile &file)
@@ -143,7 +147,17 @@ void IngestDownloads::Private::copy(Job &job)
         isWanted, [&](crashGuardBlock &helper) { addCaptureFacts(path, helper, isWanted, &job.file); });
 }
 
-int IngestDownloads::Private::giveName(Job &job, QString *path)
+// False for the file on the device itself, since people can import into the folder that they import from.
+bool IngestDownloads::Private::isCopyOf(const Job &job, const QString &path) const
+{
+    platform::FileId original, there;
+    const QByteArray source = fileSystemPath(device->folder()) + '/' + job.file.path;
+    const bool isOriginal = platform::fileId(source, &original, true) == 0
+        && platform::fileId(fileSystemPath(path), &there, true) == 0 && there.sameFile(original);
+    return !isOriginal && feHasCopy(fileNameText(job.copy.path()), path, [](quint64) { return true; });
+}
+
+int IngestDownloads::Private::giveName(Job &job, Download *download)
 {
     if (!job.folder.isThere())
         return ENOENT;
@@ -155,24 +169,34 @@ int IngestDownloads::Private::giveName(Job &job, QString *path)
         platform::FileId taken;
         return platform::fileId(fileSystemPath(numbered(number, safeName(extension))), &taken) == 0;
     };
+    const auto isThere = [&](int number) {
+        download->wasThere = ifThere == IfThere::UseIt && isCopyOf(job, numbered(number, job.suffix));
+        return download->wasThere;
+    };
+    int number = numbers.numberFor(job.file, isTaken, isThere);
+    download->path = numbered(number, job.suffix);
+    if (download->wasThere) {
+        job.copy.giveUp();
+        return platform::flushFolder(fileSystemPath(job.folder.path()));
+    }
     int error = EEXIST;
-    for (int number = numbers.numberFor(job.file, isTaken); error == EEXIST; ++number) {
-        *path = numbered(number, job.suffix);
-        error = platform::renameNoReplace(job.copy.path(), fileSystemPath(*path));
+    for (; error == EEXIST; ++number) {
+        download->path = numbered(number, job.suffix);
+        error = platform::renameNoReplace(job.copy.path(), fileSystemPath(download->path));
     }
     if (error)
         return error;
     error = platform::flushFolder(fileSystemPath(job.folder.path()));
     if (error) {
-        feDeleteFileAtPath(*path).logFailure("removing a copy that was not flushed");
+        feDeleteFileAtPath(download->path).logFailure("removing a copy that was not flushed");
         job.copy.wasNotFlushed();
     }
     return error;
 }
 
-IngestDownloads::IngestDownloads(
-    const IngestDevice::Ref &device, const QList<IngestFile> &files, FolderFor folder, Progress &progress)
-    : d(new Private(device, files, std::move(folder), progress))
+IngestDownloads::IngestDownloads(const IngestDevice::Ref &device, const QList<IngestFile> &files,
+    FolderFor folder, Progress &progress, IfThere ifThere)
+    : d(new Private(device, files, std::move(folder), progress, ifThere))
 {
 }
 
@@ -203,7 +227,7 @@ std::optional<IngestDownloads::Download> IngestDownloads::next()
     }
     Download download{job.file, job.result, {}};
     if (download.result == Result::Ok)
-        download.result = desktopResult(d->giveName(job, &download.path));
+        download.result = desktopResult(d->giveName(job, &download));
     if (download.result != Result::Ok)
         job.copy.giveUp();
     d->jobs.pop_front();

@@ -24,11 +24,16 @@ public:
         IngestFile file; // always includes the capture date, maker and model
         Result result = Result::Ok; // Cancelled if people canceled the progress
         QString path; // of the copy
+        bool wasThere = false; // see IfThere::UseIt
     };
+
+    // What to do if the folder already has a file with the same name and content, for example because the
+    // last import was interrupted before it could remember this file.
+    enum class IfThere { UseIt, CopyAgain };
 
     // Reports progress in bytes.
     IngestDownloads(const IngestDevice::Ref &device, const QList<IngestFile> &files, FolderFor folder,
-        Progress &progress);
+        Progress &progress, IfThere ifThere = IfThere::UseIt);
     ~IngestDownloads();
     IngestDownloads(const IngestDownloads &) = delete;
 

@@ -18,6 +18,7 @@
 #include "core/text/common.texts.h"
 #include "core/text/countedtext.h"
 #include "core/text/safetexts.h"
+#include "mediatools/ingest/importedcopies.h"
 #include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestbatch.h"
 #include "mediatools/ingest/lastdownloads.h"
@@ -104,7 +105,7 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     , m_lock(new QLabel)
     , m_eject(new KVColorButton("MenuEject", Text::EjectDevice()))
     , m_delete(new KVColorButton("MenuTrash", Text::DeleteFromDevice()))
-    , m_unread(new QLabel)
+    , m_warnings(new QLabel)
     , m_amount(new QLabel)
     , m_activity(new ElidedLabel)
     , m_selectNew(plainButton(Text::SelectNewFiles(), [this] { selectNewItems(); }))
@@ -132,9 +133,9 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     auto *files = new QVBoxLayout;
     files->setSpacing(10);
     files->addLayout(deviceBar());
-    m_unread->setTextFormat(Qt::PlainText);
-    m_unread->setWordWrap(true);
-    files->addWidget(m_unread);
+    m_warnings->setTextFormat(Qt::PlainText);
+    m_warnings->setWordWrap(true);
+    files->addWidget(m_warnings);
     files->addWidget(m_grid, 1);
     files->addLayout(selectionBar());
     auto *choices = new QVBoxLayout;
@@ -227,11 +228,13 @@ void TavImageCapture::showFolderIngestForPath(const QString &folder)
     talkToDevice(folderDevice(folder));
 }
 
-// Presets may have changed while another window was active.
+// While another window was active, people may have changed presets or deleted copies.
 void TavImageCapture::changeEvent(QEvent *event)
 {
-    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
         m_options->showPresets();
+        markImportedItems();
+    }
     ToolWindow::changeEvent(event);
 }
 
@@ -293,6 +296,7 @@ void TavImageCapture::talkToDevice(const IngestDevice::Ref &device)
     ++m_opening;
     m_opened = civilTimeNow();
     m_isListed = false;
+    m_copiesGone = 0;
     m_grid->setDevice(device);
     m_options->setExample(nullptr, {});
     m_lock->setVisible(device && device->isLocked());
@@ -323,16 +327,27 @@ void TavImageCapture::allFilesListed()
     selectNewItems();
 }
 
-void TavImageCapture::otherFilesFound(qsizetype count)
+void TavImageCapture::otherFilesFound(const QStringList &suffixes)
 {
     constexpr CountedText others = {Text::OneOtherFileIsNotImported, Text::OtherFilesAreNotImported};
-    m_activity->setText(count == 0 ? QString() : others(count));
+    constexpr qsizetype mostKinds = 4;
+    QMap<QString, qsizetype> counts;
+    for (const QString &suffix : suffixes)
+        ++counts[suffix.toUpper()];
+    QStringList kinds = counts.keys();
+    std::ranges::stable_sort(kinds, std::greater(), [&](const QString &kind) { return counts[kind]; });
+    kinds.removeAll(QString());
+    if (kinds.size() > mostKinds)
+        kinds = kinds.first(mostKinds) << "...";
+    const QString text = suffixes.isEmpty() ? QString() : others(suffixes.size());
+    m_activity->setText(kinds.isEmpty() ? text : Text::OtherFilesAndKinds(text, kinds.join(", ")));
 }
 
 void TavImageCapture::filesRemoved(const QList<quint32> &ids)
 {
     logDevice("didRemoveItems for device:", m_device->name());
     m_grid->removeFiles(ids);
+    markImportedItems();
     m_options->setExample(m_grid->firstFile(), m_device->name());
     updateAmountAndSelection();
 }
@@ -348,10 +363,20 @@ void TavImageCapture::deviceHasTrouble(const QString &message)
     showNotice(message);
 }
 
+// Only files whose copy still exists get a mark, because people erase cards that show nothing else.
 void TavImageCapture::markImportedItems()
 {
+    if (!m_isListed)
+        return;
     const ImportedFiles imported = ImportedFiles::of(m_device->identity());
-    m_grid->markAsCopied([&](const IngestFile &file) { return imported.contains(file); });
+    const ImportedCopies copies;
+    m_copiesGone = 0;
+    m_grid->setCopied([&](const IngestFile &file) {
+        const bool isThere = copies.areThere(file);
+        m_copiesGone += !isThere && imported.contains(file);
+        return isThere;
+    });
+    showWarnings();
 }
 
 void TavImageCapture::selectNewItems()
@@ -377,7 +402,7 @@ void TavImageCapture::updateAmountAndSelection()
     m_eject->setEnabled(!isBusy());
     m_selectNew->setEnabled(files > 0 && m_isListed);
     m_selectTodays->setEnabled(files > 0);
-    showUnread();
+    showWarnings();
 }
 
 static QString partsThatAreUnread(const QStringList &unread)
@@ -389,13 +414,15 @@ static QString partsThatAreUnread(const QStringList &unread)
     return lines.join('\n');
 }
 
-void TavImageCapture::showUnread()
+void TavImageCapture::showWarnings()
 {
-    const QStringList unread = m_device ? m_device->unread() : QStringList();
-    m_unread->setVisible(!unread.isEmpty());
-    if (!unread.isEmpty())
-        m_unread->setText(
-            shownSentence(Text::DeviceWasReadInPart(m_device->name()) + '\n' + partsThatAreUnread(unread)));
+    QStringList warnings;
+    if (const QStringList unread = m_device ? m_device->unread() : QStringList(); !unread.isEmpty())
+        warnings << Text::DeviceWasReadInPart(m_device->name()) << partsThatAreUnread(unread);
+    if (m_copiesGone > 0)
+        warnings << CountedText{Text::OneCopyIsGone, Text::CopiesAreGone}(m_copiesGone);
+    m_warnings->setVisible(!warnings.isEmpty());
+    m_warnings->setText(shownSentence(warnings.join('\n')));
 }
 
 void TavImageCapture::deleteItems()
@@ -409,8 +436,8 @@ void TavImageCapture::deleteItems()
     const auto onlyHere =
         std::ranges::count_if(files, [this](const IngestFile &file) { return !m_grid->isCopied(file.id); });
     const QString warning = onlyHere == 0 ? QString()
-        : isOne                           ? Text::FileWasNeverImported()
-                : CountedText{Text::OneFileWasNeverImported, Text::FilesWereNeverImported}(onlyHere);
+        : isOne                           ? Text::FileHasNoCopy()
+                : CountedText{Text::OneFileHasNoCopy, Text::FilesHaveNoCopies}(onlyHere);
     const bool isMeant = device->kind() == IngestDevice::Kind::Folder
         ? confirm(isOne ? Text::TrashFileQuestion(file) : Text::TrashFilesQuestion(files.size()), warning,
             Text::MoveFilesToTrash)
@@ -524,7 +551,6 @@ static void tellOfTrouble(const IngestReport &report, const QString &device)
 void TavImageCapture::batchEnded(const IngestReport &report)
 {
     const IngestDevice::Ref device = m_batch->order.device;
-    const bool isShown = m_batch->opening == m_opening;
     const WaitingPeople people = m_batch->people;
     if (const qsizetype imported = m_batch->order.files.size() - report.missing; isVisible() && imported > 0)
         m_outcome = CountedText{Text::OneFileWasImported, Text::FilesWereImported}(imported);
@@ -534,8 +560,7 @@ void TavImageCapture::batchEnded(const IngestReport &report)
     });
     m_batch.reset();
     m_choices->setEnabled(true);
-    if (m_isListed && !isShown) // the device was opened again meanwhile
-        markImportedItems();
+    markImportedItems();
     if (!report.nextStartNumber.isNull())
         m_options->setStartNumber(report.nextStartNumber);
     if (report.result == Result::Ok && !report.lastFile.isNull())

@@ -53,7 +53,7 @@ private:
     void showNotice(const QString &text);
     void hideNotice();
     void updateAmountAndSelection();
-    void showUnread();
+    void showWarnings();
 
     void downloadButtonHit();
     void markAsCopied(quint32 id, quint32 opening);
@@ -62,7 +62,7 @@ private:
     void batchEnded(const IngestReport &report);
 
     void filesArrived(const QList<IngestFile> &files) override;
-    void otherFilesFound(qsizetype count) override;
+    void otherFilesFound(const QStringList &suffixes) override;
     void allFilesListed() override;
     void filesRemoved(const QList<quint32> &ids) override;
     void thumbnailArrived(quint32 id, const QByteArray &jpeg) override;
@@ -75,7 +75,7 @@ private:
     QLabel *const m_lock;
     KVColorButton *const m_eject;
     KVColorButton *const m_delete;
-    QLabel *const m_unread;
+    QLabel *const m_warnings;
     QLabel *const m_amount;
     QLabel *const m_activity;
     QPushButton *const m_selectNew;
@@ -91,6 +91,7 @@ private:
     quint32 m_opening = 0; // counts how often a device was opened; each time, files get new IDs
     QDateTime m_opened;
     bool m_isListed = false; // all files are listed, and the device's identity is known
+    qsizetype m_copiesGone = 0; // files that were imported, but whose copies are gone
     QPointer<QWidget> m_notice;
     QString m_outcome; // what the last import did, shown when its device is gone
     std::unique_ptr<Batch> m_batch;

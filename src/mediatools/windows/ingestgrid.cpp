@@ -129,11 +129,14 @@ void IngestGrid::markAsCopied(quint32 id)
     redraw(id);
 }
 
-void IngestGrid::markAsCopied(const std::function<bool(const IngestFile &)> &which)
+void IngestGrid::setCopied(const std::function<bool(const IngestFile &)> &which)
 {
+    const QSet<quint32> before = std::exchange(m_copied, {});
     for (const quint32 id : m_order) {
         if (which(*m_files.constFind(id)))
-            markAsCopied(id);
+            m_copied.insert(id);
+        if (m_copied.contains(id) != before.contains(id))
+            redraw(id);
     }
 }
 

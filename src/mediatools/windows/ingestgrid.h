@@ -22,8 +22,7 @@ public:
     void setThumbnail(quint32 id, const QByteArray &jpeg); // empty if there is none
     QByteArray thumbnail(quint32 id) const { return m_thumbnails[id] ? *m_thumbnails[id] : QByteArray(); }
     void markAsCopied(quint32 id);
-    // In addition to those already marked.
-    void markAsCopied(const std::function<bool(const IngestFile &)> &which);
+    void setCopied(const std::function<bool(const IngestFile &)> &which); // and removes all other marks
     bool isCopied(quint32 id) const { return m_copied.contains(id); }
 
     const IngestFile *firstFile() const
