@@ -250,15 +250,15 @@ TEST_F(IngestBatches, KnowWhetherTheCopyOfAFileStillExists)
     first.files.removeLast();
     second.files.removeFirst();
     first.nameTemplate = second.nameTemplate = "Trip"; // people delete the copies under their new names
-    const auto hasCopy = [](const IngestOrder &order) { return ImportedCopies().areThere(order.files[0]); };
-    EXPECT_FALSE(hasCopy(first));
+    const auto isGone = [](const IngestOrder &order) { return ImportedCopies().areGone(order.files[0]); };
+    EXPECT_FALSE(isGone(first)); // nothing is known about it
     run(first);
-    EXPECT_TRUE(hasCopy(first));
+    EXPECT_FALSE(isGone(first));
     ASSERT_TRUE(QFile::remove(path("copies/Trip.JPG")));
-    EXPECT_FALSE(hasCopy(first));
+    EXPECT_TRUE(isGone(first));
     run(second); // gets the name of the deleted copy
-    EXPECT_TRUE(hasCopy(second));
-    EXPECT_FALSE(hasCopy(first));
+    EXPECT_FALSE(isGone(second));
+    EXPECT_TRUE(isGone(first));
     EXPECT_TRUE(ImportedFiles::of(first.device->identity()).contains(first.files[0]));
 }
 

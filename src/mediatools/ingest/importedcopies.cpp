@@ -27,11 +27,15 @@ ImportedCopies::ImportedCopies()
         const QByteArrayView entry = rest.sliced(start + 1);
         rest = rest.first(start);
         const qsizetype pathStart = entry.indexOf('/');
-        if (pathStart < 0 || paths.contains(entry.sliced(pathStart)))
+        if (pathStart < 0)
             continue;
-        paths.insert(entry.sliced(pathStart));
+        QByteArrayView path = entry.sliced(pathStart);
+        if (paths.contains(path))
+            path = {};
+        else
+            paths.insert(path);
         for (qsizetype key = 0; key + digitsOfKey < pathStart; key += digitsOfKey + 1)
-            m_paths.insert(entry.sliced(key, digitsOfKey).toULongLong(nullptr, 16), entry.sliced(pathStart));
+            m_paths.insert(entry.sliced(key, digitsOfKey).toULongLong(nullptr, 16), path);
     }
 }
 
@@ -45,11 +49,14 @@ Result ImportedCopies::add(const IngestFile &file, const QString &copy)
     return error ? error : ImportedFiles::append(list, entry + fileSystemPath(copy));
 }
 
-bool ImportedCopies::areThere(const IngestFile &file) const
+bool ImportedCopies::areGone(const IngestFile &file) const
 {
-    const auto isThere = [&](quint64 key) {
-        return std::ranges::any_of(m_paths.values(key),
-            [](QByteArrayView path) { return feFileExists(fileNameText(path.toByteArray())); });
-    };
-    return std::ranges::any_of(ImportedFiles::keysOf(file), isThere);
+    QByteArrayList paths;
+    for (const quint64 key : ImportedFiles::keysOf(file)) {
+        for (const QByteArrayView path : m_paths.values(key))
+            paths << path.toByteArray();
+    }
+    return !paths.isEmpty() && std::ranges::none_of(paths, [](const QByteArray &path) {
+        return !path.isEmpty() && feFileExists(fileNameText(path));
+    });
 }

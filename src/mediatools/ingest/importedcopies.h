@@ -12,9 +12,12 @@ public:
     ImportedCopies(); // reads the list
 
     static Result add(const IngestFile &file, const QString &copy);
-    bool areThere(const IngestFile &file) const; // looks for at least one of them on its disk
+    // Looks for them on their disks. False if nothing is known about them, because earlier versions of the
+    // program didn't remember where they were saved.
+    bool areGone(const IngestFile &file) const;
 
 private:
     QByteArray m_list;
-    QMultiHash<quint64, QByteArrayView> m_paths; // in the list, by ImportedFiles::keysOf()
+    // The paths in the list, by ImportedFiles::keysOf(). Empty if another copy has taken the name.
+    QMultiHash<quint64, QByteArrayView> m_paths;
 };

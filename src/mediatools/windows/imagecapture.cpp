@@ -372,9 +372,9 @@ void TavImageCapture::markImportedItems()
     const ImportedCopies copies;
     m_copiesGone = 0;
     m_grid->setCopied([&](const IngestFile &file) {
-        const bool isThere = copies.areThere(file);
-        m_copiesGone += !isThere && imported.contains(file);
-        return isThere;
+        const bool isImported = imported.contains(file), isGone = isImported && copies.areGone(file);
+        m_copiesGone += isGone;
+        return isImported && !isGone;
     });
     showWarnings();
 }
