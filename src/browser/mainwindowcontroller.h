@@ -54,6 +54,7 @@ public:
 
     using ItemWindowController::setNewRootItem;
     void setNewRootItem(const ItemRef &item) override;
+    std::optional<ResultsInHistory> shownResults() override;
 
     VXContentWindowsManager &contentWindows() const { return *m_contentWindows; }
 
@@ -72,6 +73,7 @@ protected:
     QString heading() const override;
     QString itemCountText() const override;
     void inspectSelection() override;
+    void takeRoot(const ItemRef &item) override;
 
     void closeEvent(QCloseEvent *event) override;
     void dragEnterEvent(QDragEnterEvent *event) override;
@@ -124,6 +126,7 @@ private:
     void beginFind(const WindowSearch &search);
     void dropFoundItems(State why = {});
     void forgetOtherWords();
+    void bringBack(WindowSearch search);
 
     void setupFindEditor();
     void updateFindEditorButtons();
@@ -160,6 +163,7 @@ private:
     bool m_sourceHadFocusLast = false;
     bool m_sourceWasActive = false; // whether the source list was active when the focus last moved
     WindowSearch m_search;
+    int m_searches = 0; // so far
     EditorCloses m_editorCloses = EditorCloses::AfterSearch;
     QString m_conditionsInEditor; // of the smart folder, as last read or saved
     std::optional<quint64> m_duplicatesSoFar; // set during a search for duplicates

@@ -237,11 +237,16 @@ void VXMainWindowController::setNewRootItem(const ItemRef &item)
     setFindEditorVisibility(false);
     if (showsSmartFolder())
         stopFinds(); // its results are no longer needed
+    ItemWindowController::setNewRootItem(item);
+    updateFindEditorButtons();
+    runSmartFolderSoon();
+}
+
+void VXMainWindowController::takeRoot(const ItemRef &item)
+{
     if (item && item->isSmartFolder()) {
         dropFoundItems();
         forgetOtherWords();
     }
-    ItemWindowController::setNewRootItem(item);
-    updateFindEditorButtons();
-    runSmartFolderSoon();
+    ItemWindowController::takeRoot(item);
 }

@@ -150,6 +150,7 @@ void VXMainWindowController::runFind(WindowSearch search)
 void VXMainWindowController::beginFind(const WindowSearch &search)
 {
     m_search = search;
+    ++m_searches;
     m_editorCloses = EditorCloses::AfterSearch;
     forgetOtherWords();
     navigationBarController()->beginResults();
@@ -159,7 +160,30 @@ void VXMainWindowController::beginFind(const WindowSearch &search)
 void VXMainWindowController::dropFoundItems(State why)
 {
     m_search = {.state = why};
+    ++m_searches;
     dbFoundItemsDeleteAll();
+}
+
+std::optional<ResultsInHistory> VXMainWindowController::shownResults()
+{
+    if (!showsFoundItems() || showsSmartFolder()) // smart folders search again by themselves
+        return {};
+    return ResultsInHistory{heading(), [this, search = m_search, number = m_searches] {
+                                if (number != m_searches)
+                                    bringBack(search);
+                            }};
+}
+
+void VXMainWindowController::bringBack(WindowSearch search)
+{
+    if (search.query) {
+        m_quickFind->setText(search.words);
+        search.focus = Focus::MovesToResults;
+        return runFind(search);
+    }
+    const bool hadResults = search.state != State::None && search.state != State::NoCatalogs;
+    dropFoundItems(hadResults ? State::Replaced : search.state);
+    reloadFoundItems();
 }
 
 // The search field must not show the words of an earlier search. What people are typing there stays.
@@ -347,6 +371,8 @@ EmptyState VXMainWindowController::emptyStateOfFoundItems() const
             old.buttons.append({Text::SearchAgain(), "searchAgain"});
         return old;
     }
+    case State::Replaced:
+        return state(Text::ResultsWereReplaced(), Text::SearchForThemAgain());
     case State::NoConditions:
         if (!storedQuery())
             return {"caution", Text::SmartFolderUnreadable(),

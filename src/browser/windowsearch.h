@@ -6,7 +6,8 @@
 
 // The search whose results the main window lists (see search/found/founditems.h). Most searches come from the
 // window itself, others from tools that find similar photos, for example. A new search replaces this as a
-// whole. When people leave a smart folder, its search stops, and it runs again when they return.
+// whole. When people leave a smart folder, its search stops. When they return to a smart folder
+// or to results that others have replaced, the search runs again.
 struct WindowSearch {
     enum class State {
         None, // people have just come to a smart folder
@@ -14,6 +15,7 @@ struct WindowSearch {
         Running,
         Done,
         Outdated, // the results were removed because their catalog was updated
+        Replaced, // by another search, and only the tool that found them can do so again
         Refused, // because of an invalid regular expression
         NoCatalogs, // people have selected none
         NoConditions, // the smart folder has none, or can't be read

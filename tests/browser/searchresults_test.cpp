@@ -8,6 +8,7 @@
 #include "organize/filecheck/filecheckresults.h"
 #include "search/duplicates/duplicatesearch.h"
 #include "search/findduplicates.h"
+#include "search/found/founditems.h"
 #include "search/query/findvocabulary.h"
 
 namespace {
@@ -132,6 +133,36 @@ TEST_F(SearchResults, BelongToTheTextInTheSearchField)
     search("sea");
     findDuplicates();
     EXPECT_EQ(searchField(), "");
+}
+
+TEST_F(SearchResults, ComeBackAfterOtherSearchesReplacedThem)
+{
+    const auto go = [&](const char *command, int steps) {
+        for (; steps > 0; --steps)
+            Commands::run(command);
+        settle();
+        return shown();
+    };
+    search("sea jpg");
+    show(disk);
+    searchForName("hill");
+    show(copy);
+    EXPECT_EQ(go("goBack", 1), "hill.jpg");
+    EXPECT_EQ(go("goBack", 2), "sea.jpg sea.jpg");
+    EXPECT_EQ(searchField(), "sea jpg");
+    EXPECT_EQ(go("goForward", 2), "hill.jpg");
+    EXPECT_EQ(searchField(), "");
+
+    dbFoundItemsDeleteAll(); // as a tool does that finds similar photos
+    dbFoundItemsSearchStarted();
+    fdAddOneCatalog(copy->itemID());
+    dbFoundItemsSearchDone();
+    show(disk);
+    EXPECT_EQ(go("goBack", 1), "Copy");
+    show(disk);
+    search("hill");
+    EXPECT_EQ(go("goBack", 2), "");
+    EXPECT_EQ(emptyState(), "Another search has replaced these results");
 }
 
 TEST_F(SearchResults, SayThatTheirCatalogWasUpdatedAndOfferToSearchAgain)

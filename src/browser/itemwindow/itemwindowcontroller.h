@@ -84,6 +84,7 @@ protected:
     virtual bool takesViewSettingsOfNewRoot() const { return true; } // called before the root changes
     // When people change the style; if false, the root stays.
     virtual bool leavesColumnsForLastFolder() const { return true; }
+    virtual void takeRoot(const ItemRef &item); // sets the root without notifying anybody
     virtual void dropRoot(); // called when the root was or will be deleted
 
     ItemViewController *itemView() const { return m_view; }
@@ -110,7 +111,6 @@ private:
     void updatePaneButtons();
     void takeFocusFrom(const QWidget *pane);
 
-    void takeRoot(const ItemRef &item); // sets the root without notifying anybody
     void notePathToRoot();
     void observeModel();
     void itemWasDeleted(const pmrToken &item);

@@ -2,7 +2,6 @@
 
 #include "browser/navigation/navigation.texts.h"
 #include "catalog/items/vextalitem.h"
-#include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/look/itemicons.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/segmentedcontrol.h"
@@ -65,13 +64,11 @@ void KVNavigationButtonController::newRootItem(
 {
     if (m_weAreChanging)
         return;
-    // There is only one list of search results, and its contents are about to change.
-    if (root && root->isFoundSet())
-        forget([](const VextalItem &old) { return old.itemClass() == ItemClass::FoundSet; });
     if (root && root->itemClass() == ItemClass::DuplicatesRoot)
         forget([](const VextalItem &old) { return old.itemClass() == ItemClass::DuplicatesRoot; });
     if (previous)
-        m_places[Back].prepend({previous->copyWithParent(nullptr), selection, firstVisibleItem});
+        m_places[Back].prepend(
+            {previous->copyWithParent(nullptr), selection, firstVisibleItem, m_window->shownResults()});
     if (m_places[Back].size() > mostPlaces)
         m_places[Back].removeLast();
     m_places[Forward].clear();
@@ -94,7 +91,7 @@ void KVNavigationButtonController::go(Direction direction, qsizetype placesToSki
         return checkBackAndForwardButtonStatus();
     if (const ItemRef root = m_window->rootItem()) {
         behind.prepend({root->copyWithParent(nullptr), m_window->contentSelection(),
-            m_window->indexOfFirstVisibleItem()});
+            m_window->indexOfFirstVisibleItem(), m_window->shownResults()});
     }
     while (placesToSkip-- > 0)
         behind.prepend(ahead.takeFirst());
@@ -105,6 +102,8 @@ void KVNavigationButtonController::go(Direction direction, qsizetype placesToSki
     }
     checkBackAndForwardButtonStatus();
     m_window->selectSourceItemFor(place.root, false);
+    if (place.results)
+        place.results->bringBack();
 }
 
 void KVNavigationButtonController::forget(const std::function<bool(const VextalItem &)> &isGone)
@@ -131,7 +130,8 @@ void KVNavigationButtonController::fillMenu(QMenu *menu, Direction direction)
     const QList<Place> &places = m_places[direction];
     for (qsizetype index = 0; index < places.size() && menu->actions().size() < mostMenuItems; ++index) {
         const VextalItem &root = *places[index].root;
-        if (QString name = shownName(root.name()); !name.isEmpty()) {
+        const std::optional<ResultsInHistory> &results = places[index].results;
+        if (QString name = shownName(results ? results->title : root.name()); !name.isEmpty()) {
             menu->addAction(iconForItem(root), name.replace('&', "&&"), this,
                 [this, direction, index] { go(direction, index); });
         }

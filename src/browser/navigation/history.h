@@ -1,17 +1,18 @@
 #pragma once
 
 #include "catalog/items/itemref.h"
+#include "controls/commands/windowcontrollerprotocol.h"
 
 #include <QObject>
 #include <functional>
 
 class QMenu;
 class TavSegmentedControl;
-class VextalWindowControllerProtocol;
 struct pmrToken;
 
 // The roots that a window has shown, for the buttons Back and Forward. Each remembers its last selection and
-// scroll position. A long press or a right-click on a button opens a list.
+// scroll position, and search results remember their search. A long press or a right-click on a button opens
+// a list.
 class KVNavigationButtonController : public QObject {
 public:
     // Adds its two buttons to the control and exists as long as the control.
@@ -30,6 +31,7 @@ private:
         ItemRef root;
         ItemList selection;
         int firstVisibleItem = 0;
+        std::optional<ResultsInHistory> results;
     };
 
     void addButton(Direction direction, const QString &imageName, const QString &name);

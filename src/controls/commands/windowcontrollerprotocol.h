@@ -3,6 +3,8 @@
 #include "catalog/items/itemref.h"
 
 #include <QString>
+#include <functional>
+#include <optional>
 
 class KVNavigationButtonController;
 class VextalViewControllerProtocol;
@@ -10,6 +12,13 @@ class VXNavigationBarController;
 
 // These numbers are stored in the preferences, so don't change them.
 enum class VXViewStyle { None = 0, Icons = 1, List = 2, Columns = 3, Details = 4, Gallery = 5 };
+
+// The results of a search, as a place in the history. All searches share one list, so it may hold other
+// results when people return.
+struct ResultsInHistory {
+    QString title;
+    std::function<void()> bringBack; // call this when the results are the root again
+};
 
 // What item views, the source list, the navigation bar and the history can ask of their window. Tests use the
 // window in tests/browser/standinwindow.h.
@@ -30,6 +39,8 @@ public:
     virtual void setNewRootItem(const ItemRef &item) = 0;
     // Also gives the item view the focus.
     virtual void setNewRootItem(const ItemRef &item, const ItemList &selection, int firstVisibleItem) = 0;
+    // Null unless the root is a list of search results.
+    virtual std::optional<ResultsInHistory> shownResults() { return {}; }
 
     // Called by the item view.
     virtual void selectionHasChanged() = 0;
