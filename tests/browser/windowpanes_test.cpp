@@ -29,7 +29,7 @@ class SidePanes : public testing::Test {
 protected:
     ~SidePanes() override
     {
-        for (const char *key : {"mWSourceWidth", "mWInspWidth"})
+        for (const char *key : {"mWSourceWidth", "mWInspWidth", "mWSourceWidthStaysWhenNarrow"})
             UserDefaults::standard().remove(key);
     }
 };
@@ -46,6 +46,20 @@ TEST_F(SidePanes, GiveWayInANarrowWindowAndComeBackAsTheyWere)
     panes.view.setShown(WindowPanes::Library, false);
     panes.widthsAt(700);
     EXPECT_EQ(panes.widthsAt(1280), QPoint(0, 320)) << "what people hid stays hidden";
+}
+
+TEST_F(SidePanes, StayInANarrowWindowIfPeopleShowThemThere)
+{
+    {
+        Panes panes(700);
+        EXPECT_EQ(panes.widthsAt(700).x(), 0);
+        panes.view.setShown(WindowPanes::Library, true);
+        EXPECT_GT(panes.widthsAt(710).x(), 0);
+    }
+    Panes restarted(700);
+    EXPECT_GT(restarted.widthsAt(700).x(), 0);
+    restarted.view.setShown(WindowPanes::Library, false);
+    EXPECT_EQ(Panes(700).widthsAt(700).x(), 0);
 }
 
 TEST_F(SidePanes, KeepTheWidthsTheyWereDraggedTo)

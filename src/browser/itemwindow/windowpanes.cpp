@@ -9,6 +9,11 @@ static constexpr int narrowestContent = 100;
 // The library and the inspector hide in narrower windows.
 static constexpr int windowWidthNeeded[] = {800, 600};
 
+static Pref<bool> staysInNarrowWindow(const SidePane &side)
+{
+    return Pref<bool>(side.width.stored.key() + "StaysWhenNarrow");
+}
+
 WindowPanes::WindowPanes(std::optional<SidePane> library, QWidget *content, SidePane inspector)
     : SplitView(Qt::Horizontal)
     , m_sides{std::move(library), std::move(inspector)}
@@ -35,7 +40,19 @@ bool WindowPanes::isShown(Side side) const
     return m_sides[side] && !m_sides[side]->widget->isHidden();
 }
 
+bool WindowPanes::fits(Side side) const
+{
+    return width() >= windowWidthNeeded[side];
+}
+
 void WindowPanes::setShown(Side side, bool shown)
+{
+    if (m_sides[side] && isVisible() && !fits(side)) // otherwise it isn't what people chose
+        staysInNarrowWindow(*m_sides[side]).set(shown);
+    showOrHide(side, shown);
+}
+
+void WindowPanes::showOrHide(Side side, bool shown)
 {
     m_gaveWay[side] = false;
     if (!m_sides[side] || isShown(side) == shown)
@@ -49,8 +66,8 @@ void WindowPanes::setShown(Side side, bool shown)
 
 void WindowPanes::showWhenItFits(Side side)
 {
-    if (width() >= windowWidthNeeded[side])
-        setShown(side, true);
+    if (fits(side))
+        showOrHide(side, true);
     else if (!isShown(side))
         m_gaveWay[side] = true;
 }
@@ -85,11 +102,11 @@ void WindowPanes::saveWinMetrics()
 void WindowPanes::resizeEvent(QResizeEvent *event)
 {
     for (const Side side : {Library, Inspector}) {
-        const bool fits = width() >= windowWidthNeeded[side];
-        if (fits && m_gaveWay[side]) {
-            setShown(side, true);
-        } else if (!fits && isShown(side) && event->oldSize().width() != width()) {
-            setShown(side, false);
+        if (fits(side) && m_gaveWay[side]) {
+            showOrHide(side, true);
+        } else if (!fits(side) && isShown(side) && event->oldSize().width() != width()
+            && !staysInNarrowWindow(*m_sides[side]).get()) {
+            showOrHide(side, false);
             m_gaveWay[side] = true;
         }
     }

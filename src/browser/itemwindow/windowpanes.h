@@ -17,7 +17,8 @@ struct SidePane {
 };
 
 // The content of a window between its library and its inspector. The side panes keep their widths, even after
-// a restart, but shrink or disappear while the window is too narrow.
+// a restart, but shrink or disappear while the window is too narrow. A pane that people show in a narrow
+// window stays there, also after a restart.
 class WindowPanes : public SplitView {
     Q_OBJECT
 public:
@@ -37,6 +38,8 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
+    bool fits(Side side) const;
+    void showOrHide(Side side, bool shown);
     int widthOf(const SidePane &side) const; // the width that people have set, or else enough for the text
     void restoreWidths();
     void saveWinMetrics();
