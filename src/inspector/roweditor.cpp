@@ -31,10 +31,8 @@ public:
         , RowEditor(row, owner)
         , m_list(this)
     {
-        constexpr int linesOfProse = 3;
         setAllowAutoResize(true);
-        setAllowReturnsInText(row.lines >= linesOfProse);
-        setKeepPastedLines(row.lines > 1 && row.tag != Tag::Name);
+        setAllowReturnsInText(row.lines > 1 && row.tag != Tag::Name);
         edited = [this] {
             m_list.offer({});
             tell(stringValue());

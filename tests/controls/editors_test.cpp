@@ -73,7 +73,7 @@ TEST_F(Editors, TextIsReportedOnceAndOnlyIfChanged)
     EXPECT_EQ(field->stringValue(), "two lines");
     EXPECT_TRUE(field->contentHasChanged());
     EXPECT_EQ(changes, 2);
-    field->setKeepPastedLines(true);
+    field->setAllowReturnsInText(true);
     EXPECT_TRUE(dropData(field->viewport(), text));
     EXPECT_EQ(field->stringValue(), "two\nlines");
 }

@@ -1074,7 +1074,7 @@ TEST_F(Editing, AListOfAllowedWordsAffectsOnlyNewOnes)
         ElementsAre("'other' isn't in the keyword list.", "'other' isn't in the list of people."));
 }
 
-TEST_F(Editing, AReplacementBringsLineBreaksOnlyIntoFieldsThatKeepPastedLines)
+TEST_F(Editing, OnlyFieldsOfSeveralLinesTakeLineBreaks)
 {
     struct Address : WordLists {
         QString replacementForCode(const QString &) override { return "Harbor 1\nKiel\n"; }
@@ -1085,6 +1085,8 @@ TEST_F(Editing, AReplacementBringsLineBreaksOnlyIntoFieldsThatKeepPastedLines)
     type(Tag::Comment, "*a*");
     EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), "At Harbor 1 Kiel");
     EXPECT_EQ(disk.at("a.jpg")->comment(), "Harbor 1\nKiel\n");
+    type(Tag::Comment, "From Ann\rand Ben");
+    EXPECT_EQ(disk.at("a.jpg")->comment(), "From Ann\nand Ben");
 }
 
 TEST_F(Editing, TheClickThatOpensAContextMenuShowsItsItemAtOnce)

@@ -203,7 +203,7 @@ void KVTextField::dropEvent(QDropEvent *event)
 void KVTextField::insertGivenText(const QString &text)
 {
     prepareFor(text);
-    insertPlainText(m_allowsReturns || m_keepsPastedLines ? text : textInOneLine(text));
+    insertPlainText(m_allowsReturns ? text : textInOneLine(text));
 }
 
 void KVTextField::insertFromMimeData(const QMimeData *data)

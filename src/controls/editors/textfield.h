@@ -16,7 +16,6 @@ public:
     // Wraps the text and grows with it, but never shrinks while people type.
     void setAllowAutoResize(bool allow);
     void setAllowReturnsInText(bool allow) { m_allowsReturns = allow; } // Ctrl+Return then ends the edit
-    void setKeepPastedLines(bool keep) { m_keepsPastedLines = keep; } // even if Return ends the edit
 
     // Also sets the value that contentHasChanged() compares with. If people are in the field, they may be
     // about to type, so the caret stays in its place.
@@ -25,7 +24,7 @@ public:
     bool contentHasChanged() const { return m_initial != stringValue(); }
     bool isEditing() const { return m_beforeEdit != stringValue(); }
     void endEditing();
-    // Replaces the selection with a text that people didn't type. Only fields that keep pasted lines keep its
+    // Replaces the selection with a text that people didn't type. Only fields that allow returns keep its
     // line breaks.
     void insertGivenText(const QString &text);
 
@@ -49,6 +48,6 @@ private:
 
     std::optional<QString> m_initial;
     QString m_beforeEdit;
-    bool m_allowsReturns = false, m_keepsPastedLines = false;
+    bool m_allowsReturns = false;
     int m_grownHeight = 0;
 };
