@@ -81,6 +81,31 @@ TEST(WindowFit, ButtonsStayVisibleEvenIfSeveralPartsAreTall)
     EXPECT_TRUE(window.rect().contains(window.close.geometry()));
 }
 
+TEST(WindowFit, ColumnsGetOnlyTheWidthThatTheScreenHas)
+{
+    Settings window;
+    const QSize screen = window.screen()->availableSize();
+    window.addFields(1);
+    window.column.addStrut(screen.width() + 100);
+    window.showGUI();
+    EXPECT_LE(window.width(), screen.width());
+    EXPECT_GT(window.width(), screen.width() / 2);
+}
+
+TEST(WindowFit, PartsBesideEachOtherScrollTogether)
+{
+    ToolWindow window{ToolWindow::Keys()};
+    QWidget list, page;
+    const QSize screen = window.screen()->availableSize();
+    page.setMinimumSize(screen.width(), screen.height() - 50);
+    QHBoxLayout across(&window);
+    across.addWidget(&list);
+    across.addWidget(&page);
+    window.showGUI();
+    EXPECT_EQ(window.size(), window.size().boundedTo(screen));
+    EXPECT_EQ(page.mapTo(&window, QPoint()).y(), across.contentsMargins().top()) << "no gap is above it";
+}
+
 TEST(WindowFit, LongNamesDontWidenADialog)
 {
     QDialog dialog;

@@ -16,6 +16,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSlider>
+#include <QStyle>
 
 namespace {
 // A part of a window that shows its whole contents if there is room, and otherwise scrolls.
@@ -185,6 +186,7 @@ static QVBoxLayout *putIntoColumn(QWidget &window, QLayout &layout)
     column->setSizeConstraint(constraint);
     column->setContentsMargins({});
     column->addWidget(contents);
+    contents->show(); // otherwise it counts as empty
     return column;
 }
 
@@ -195,6 +197,23 @@ static QSize roomForPart(const QBoxLayout &column, const ScrollingPart &part, co
     return {room.width() - margins.left() - margins.right(), std::max(room.height() - others, leastToScroll)};
 }
 
+// Some columns ask for more width than their contents need (QBoxLayout::addStrut()).
+static void narrowColumnsIn(const QWidget &window, int excess)
+{
+    for (QVBoxLayout *column : window.findChildren<QVBoxLayout *>()) {
+        for (int index = 0; index < column->count(); ++index) {
+            QSpacerItem *strut = column->itemAt(index)->spacerItem();
+            if (!strut || strut->sizeHint().width() == 0)
+                continue;
+            strut->changeSize(
+                std::max(strut->sizeHint().width() - excess, 0), 0, QSizePolicy::Minimum, QSizePolicy::Fixed);
+            column->invalidate();
+            column->activate(); // tells the layout around it
+        }
+    }
+    window.layout()->activate();
+}
+
 static void makeRoomIn(QWidget &window)
 {
     QLayout *layout = window.layout();
@@ -202,7 +221,11 @@ static void makeRoomIn(QWidget &window)
         return;
     const QSize room = roomFor(window);
     const bool isFixed = fitsItself(window);
-    const QSize needed = isFixed ? layout->totalSizeHint() : layout->totalMinimumSize();
+    const auto sizeNeeded = [=] { return isFixed ? layout->totalSizeHint() : layout->totalMinimumSize(); };
+    const int withScrollBar = sizeNeeded().width() + window.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    if (withScrollBar > room.width())
+        narrowColumnsIn(window, withScrollBar - room.width());
+    const QSize needed = sizeNeeded();
     auto *column = qobject_cast<QVBoxLayout *>(layout);
     ScrollingPart *part = column ? scrollingPartOf(*column) : nullptr;
     const bool isNew = !part;
