@@ -42,6 +42,7 @@
 #include <QFileDialog>
 #include <QGridLayout>
 #include <QHeaderView>
+#include <QPointer>
 #include <cerrno>
 
 enum ScheduleColumn { CatalogColumn, TimeColumn, ScheduleColumns };
@@ -58,6 +59,8 @@ static QString nameOfCatalog(const KVUpdateSchedule &schedule)
     return dbGetCatalogString(catalogOf(schedule), CatalogString::Name);
 }
 
+static QPointer<KVAutoUpdateController> updateWindow; // null until first opened
+
 KVAutoUpdateController::KVAutoUpdateController()
     : ToolWindow(keys)
     , m_table(new ScheduleTable)
@@ -66,6 +69,7 @@ KVAutoUpdateController::KVAutoUpdateController()
     , m_repeat(new QComboBox)
     , m_log(new LogView(64'000))
 {
+    updateWindow = this;
     setWindowTitle(Text::AutomaticUpdates());
     auto *upper = new QHBoxLayout;
     upper->setSpacing(0);
@@ -223,7 +227,26 @@ void KVAutoUpdateController::addCatalogForAutoUpdate(ItemList items)
 {
     items.removeIf([](const ItemRef &item) { return !canBeScheduled(*item); });
     Commands::run("showAutoUpdateGUI");
-    addCatalogs(items);
+    if (updateWindow)
+        updateWindow->showSchedulesOf(items);
+}
+
+// Catalogs that have none get one.
+void KVAutoUpdateController::showSchedulesOf(const ItemList &catalogs)
+{
+    const auto isOf = [](const ScheduleRef &schedule) {
+        return [id = catalogOf(*schedule)](const ItemRef &catalog) { return catalog->catalogID() == id; };
+    };
+    ItemList unscheduled = catalogs;
+    for (const ScheduleRef &schedule : std::as_const(m_shown))
+        unscheduled.removeIf(isOf(schedule));
+    addCatalogs(unscheduled);
+    m_table->clearSelection();
+    for (int row = 0; row < m_table->rowCount(); ++row) {
+        if (std::ranges::any_of(catalogs, isOf(m_shown[row])))
+            m_table->selectionModel()->select(m_table->model()->index(row, CatalogColumn),
+                QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    }
 }
 
 void KVAutoUpdateController::addCatalogs(const ItemList &items)

@@ -21,7 +21,8 @@ public:
 
     // Audio CDs and locked catalogs can't be.
     static bool canBeScheduled(const VextalItem &item);
-    static void addCatalogForAutoUpdate(ItemList items); // adds the suitable ones and opens the window
+    // Opens the window with the schedules of these catalogs. The suitable ones that have none get one.
+    static void addCatalogForAutoUpdate(ItemList items);
     static void addCatalogs(const ItemList &items); // for one hour from now; tells people what can't be added
 
 protected:
@@ -35,6 +36,7 @@ private:
     QWidget *dayBoxes();
 
     QList<ScheduleRef> selection() const;
+    void showSchedulesOf(const ItemList &catalogs);
     void reload();
     void fillRow(int row);
     void showSelection();

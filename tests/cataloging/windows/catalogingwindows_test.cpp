@@ -1,10 +1,13 @@
 #include "cataloging/windows/catalogingwindows.h"
 
+#include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
+#include "cataloging/schedules/autoupdateengine.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
+#include "cataloging/windows/autoupdatewindow.h"
 #include "cataloging/workbench/workbench.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -65,6 +68,20 @@ TEST(CatalogingWindows, ASecondCatalogCausesAQuestion)
     EXPECT_EQ(doCatalog(bench.path(), 0), 0);
     EXPECT_EQ(catalogingProcessCount(), 0);
     EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
+}
+
+TEST(CatalogingWindows, UpdateAutomaticallyMakesNoSecondSchedule)
+{
+    Workbench bench;
+    bench.prefer("AutoUpdaterSchedules", {});
+    const Installed<KVAutoUpdateCatalogEngine> updater;
+    Notifications::center().post(Notify::DatabaseLoaded);
+    const ItemRef catalog = VextalItem::itemWithCatalog(bench.catalog()->id());
+    const KVAutoUpdateController window;
+    for (int times = 0; times < 2; ++times) {
+        KVAutoUpdateController::addCatalogForAutoUpdate({catalog});
+        EXPECT_EQ(updater->list().schedules().size(), 1);
+    }
 }
 
 TEST(CatalogingWindows, TheBackupOfACatalogedDiskGetsItsOwnCatalogUnlessPeopleSayOtherwise)
