@@ -146,7 +146,7 @@ TEST_F(WordEdits, TagsAreRenamedAndRemovedLikeKeywords)
     giveWords(Kind::Keywords, {"urgent", "paid"}, {photo});
     alerts.button = "Catalogs and Files";
     EXPECT_TRUE(renameWord(Kind::Keywords, "urgent", "later"));
-    EXPECT_EQ(alerts.shown.last().message, "One item was changed.");
+    EXPECT_EQ(alerts.shown.last().message, "'urgent' is now 'later' in one item.");
     EXPECT_THAT(photo->finderTags(), ElementsAre("later", "paid"));
     EXPECT_THAT(photo->iptcKeywords(), Contains("later"));
     EXPECT_TRUE(bulkRemoveKeyword("later"));
@@ -161,9 +161,11 @@ TEST_F(WordEdits, TheListKeepsAnOldNameWhileOfflineItemsHaveIt)
     alerts.button = "Catalogs and Files";
     disk.isMounted = false;
     EXPECT_TRUE(renameWord(Kind::Keywords, "Rome", "Roma"));
+    EXPECT_EQ(alerts.shown.last().message, "No items were changed.");
     EXPECT_EQ(keywords.words().encode(), "Roma\nRome\n");
     disk.isMounted = true;
     EXPECT_TRUE(renameWord(Kind::Keywords, "Rome", "Roma"));
+    EXPECT_TRUE(alerts.shown.at(2).information.startsWith("'Roma' is already in the list."));
     EXPECT_EQ(keywords.words().encode(), "Roma\n");
     EXPECT_THAT(disk.at("b.jpg")->iptcKeywords(), ElementsAre("Roma"));
 }
@@ -187,7 +189,8 @@ TEST_F(WordEdits, RemovingAffectsExactlyTheWordAndCountsMissingFiles)
 
     disk.isMounted = false;
     EXPECT_TRUE(bulkRemoveKeyword("Romeo"));
-    EXPECT_EQ(alerts.shown.last().message, "One item was not changed.");
+    EXPECT_EQ(alerts.shown.last().information,
+        "One item was not changed because its file is not available. You can repeat this later.");
     EXPECT_TRUE(disk.at("c.jpg")->iptcKeywords().contains("Romeo"));
     EXPECT_EQ(disk.timesAskedFor, 0);
 }

@@ -80,6 +80,13 @@ void tellStopped(qsizetype changed, qsizetype all)
 }
 }
 
+QString renamedInItemsText(const QString &from, const QString &to, qsizetype items)
+{
+    return items == 0 ? Text::NoItemsWereChanged()
+        : items == 1  ? Text::RenamedInOneItem(from, to)
+                      : Text::RenamedInItems(from, to, quint64(items));
+}
+
 bool ItemChange::isEmpty() const
 {
     return MetadataChange::isEmpty() && tags.isEmpty() && !comment && !labelIndex;

@@ -72,6 +72,8 @@ struct ItemChangeJob {
 };
 bool changeItems(const ItemList &items, const ItemChangeJob &job,
     const std::function<ItemChange(VextalItem &)> &changeFor);
+// A message for people after a keyword, person or place was renamed in so many items.
+QString renamedInItemsText(const QString &from, const QString &to, qsizetype items);
 
 // A preset is a text that contains values by their elements (MetadataField::preset).
 enum class PresetFor {

@@ -2,12 +2,14 @@
 
 #include "catalog/changes/fieldsearch.h"
 #include "catalog/changes/itemchange.h"
+#include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
+#include "core/text/countedtext.h"
 #include "core/text/stringutils.h"
 #include "organize/words/wordlist.h"
 #include "organize/words/wordliststep.h"
@@ -87,7 +89,7 @@ public:
     // Items whose files are offline stay unchanged, and are counted. Returns true if no item needs the change
     // any more.
     bool changeAll();
-    void tellResult(const QString &details = {}) const;
+    void tellResult(const std::function<QString(qsizetype items)> &result, const QString &details = {}) const;
 
 private:
     ItemChange changeFor(const VextalItem &item) const;
@@ -97,7 +99,7 @@ private:
     const ChangeOf m_changeOf;
     ItemList m_items;
     UnreadCatalog m_unread;
-    quint64 m_away = 0;
+    qsizetype m_away = 0;
     bool m_isDone = false;
 };
 
@@ -131,30 +133,31 @@ ItemChange WordChange::changeFor(const VextalItem &item) const
 bool WordChange::changeAll()
 {
     if (m_job.where != ChangeWhere::CatalogOnly)
-        m_away = quint64(m_items.removeIf([](const ItemRef &item) { return !item->isOnlineNow(); }));
+        m_away = m_items.removeIf([](const ItemRef &item) { return !item->isOnlineNow(); });
     m_isDone = m_items.isEmpty()
         || changeItems(m_items, m_job, [this](const VextalItem &item) { return changeFor(item); });
     return m_isDone && m_away == 0 && !m_unread.error;
 }
 
-void WordChange::tellResult(const QString &details) const
+void WordChange::tellResult(
+    const std::function<QString(qsizetype items)> &result, const QString &details) const
 {
     if (m_unread.error)
         ioErrorNameRef(m_job.operation, m_unread.error, m_unread.name);
-    if (m_away > 0)
+    const QString away =
+        m_away > 0 ? CountedText{Text::OneItemIsAway, Text::ItemsAreAway}(m_away) : QString();
+    if (m_isDone && !m_unread.error)
         displayMessageAndInformation(
-            m_away == 1 ? Text::OneItemIsAway() : Text::ItemsAreAway(m_away), Text::ItemsAwayStayUnchanged());
-    else if (m_isDone && !m_unread.error)
-        displayMessageAndInformation(
-            m_items.size() == 1 ? Text::ChangedOneItem() : Text::ChangedItems(quint64(m_items.size())),
-            details);
+            result(m_items.size()), away.isEmpty() ? details : away + ' ' + Text::RepeatLater());
+    else if (!away.isEmpty())
+        displayMessageAndInformation(away, Text::RepeatLater());
 }
 }
 
-static std::optional<ChangeWhere> askWhere(const QString &question)
+static std::optional<ChangeWhere> askWhere(const QString &question, const QString &warning = {})
 {
-    const int answer = runAlert(
-        {question, Text::CatalogsOrFilesToo(), {Text::Cancel(), Text::CatalogsOnly(), Text::FilesToo()}});
+    const int answer = runAlert({question, (warning + "\n\n" + Text::CatalogsOrFilesToo()).trimmed(),
+        {Text::Cancel(), Text::CatalogsOnly(), Text::FilesToo()}});
     if (answer == AlertAnswer::SecondButton)
         return ChangeWhere::CatalogOnly;
     if (answer == AlertAnswer::ThirdButton)
@@ -177,14 +180,22 @@ bool bulkRemoveWord(Kind kind, const QString &word)
     if (change.find()) {
         change.changeAll();
         const bool hasLevels = !WordList::of(kind).words().children(word).empty();
-        change.tellResult(hasLevels ? Text::LevelsBelowStay(word) : QString());
+        const auto result = [&](qsizetype items) {
+            return items == 0 ? Text::NoItemsWereChanged()
+                : items == 1  ? Text::RemovedFromOneItem(word)
+                              : Text::RemovedFromItems(word, quint64(items));
+        };
+        change.tellResult(result, hasLevels ? Text::LevelsBelowStay(word) : QString());
     }
     return true;
 }
 
 bool renameWord(Kind kind, const QString &from, const QString &to)
 {
-    const auto where = askWhere(Text::RenameWordQuestion(from, to));
+    Words others = WordList::of(kind).words();
+    others.remove(from);
+    const auto where = askWhere(
+        Text::RenameWordQuestion(from, to), others.has({to}) ? Text::NamesBecomeOne(to) : QString());
     if (!where)
         return false;
     const auto rename = [&, list = Words(WordList::of(kind).levels())](const QStringList &words) {
@@ -211,6 +222,6 @@ bool renameWord(Kind kind, const QString &from, const QString &to)
         inList.gone.clear();
     if (inList.carryOut())
         inList.offerToTakeBack();
-    change.tellResult();
+    change.tellResult([&](qsizetype items) { return renamedInItemsText(from, to, items); });
     return true;
 }

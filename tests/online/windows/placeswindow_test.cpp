@@ -224,12 +224,12 @@ TEST_F(PlacesWindow, RenamesInTheListInCatalogsOrInFiles)
     renameTo("Italia", "In the list, in catalogs and in files");
     renamePlace(rome, &TavOnePlace::country);
     EXPECT_THAT(written(), ElementsAre("a.jpg", "b.jpg", "c.jpg"));
-    EXPECT_EQ(alerts.shown.last().message, "3 items were changed.");
+    EXPECT_EQ(alerts.shown.last().message, "'Italy' is now 'Italia' in 3 items.");
 
     tool->answer = {.keptTexts = {IptcText::Country}};
     renameTo("Italy", "In the list, in catalogs and in files");
     renamePlace({.country = "Italia"}, &TavOnePlace::country);
-    EXPECT_EQ(alerts.shown.last().message, "0 items were changed.");
+    EXPECT_EQ(alerts.shown.last().message, "No items were changed.");
     EXPECT_EQ(alerts.shown.last().information,
         "3 items were not changed because another program has already corrected their places.");
     EXPECT_EQ(placeOfItem(*disk.at("a.jpg")).country, "Italia");

@@ -2,6 +2,7 @@
 
 #include "catalog/changes/fieldsearch.h"
 #include "catalog/changes/itemchange.h"
+#include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/dialogparts.h"
@@ -94,12 +95,16 @@ private:
 bool renameInList(const NamedPlace &renamed, const QString &to)
 {
     const Result error = TavPlacesEngine::singleton().change([&](TavPlacesEngine::Places &places) {
+        const TavPlacesEngine::Places before = places;
+        places.clear();
         bool hasChanged = false;
-        for (TavOnePlace &place : places) {
-            if (renamed.isIn(place)) {
+        for (TavOnePlace place : before) {
+            const bool isRenamed = renamed.isIn(place);
+            hasChanged |= isRenamed;
+            if (isRenamed)
                 place.*renamed.text().name = to;
-                hasChanged = true;
-            }
+            if (!isRenamed || !before.contains(place)) // the list may already have a place of the new name
+                places << place;
         }
         return hasChanged;
     });
@@ -132,15 +137,15 @@ void bulkRenamePlace(const NamedPlace &renamed, const QString &to, ChangeWhere w
     });
     if (!isDone)
         return;
-    constexpr CountedText changed = {Text::RenamedInOneItem, Text::RenamedInItems},
-                          unavailable = {Text::OneItemKeepsPlace, Text::ItemsKeepPlace},
+    constexpr CountedText unavailable = {Text::OneItemIsAway, Text::ItemsAreAway},
                           different = {Text::OneCorrectedPlace, Text::CorrectedPlaces};
     QStringList kept;
     if (away > 0)
         kept << unavailable(away);
     if (corrected > 0)
         kept << different(corrected);
-    displayMessageAndInformation(changed(items->size() - corrected), kept.join('\n'));
+    displayMessageAndInformation(
+        renamedInItemsText(renamed.name(), to, items->size() - corrected), kept.join('\n'));
 }
 }
 
