@@ -2,7 +2,7 @@
 
 #include "core/text/strings.h"
 #include "metadata/audio/audio.texts.h"
-#include "metadata/tags/phototags.h"
+#include "core/text/unknownencoding.h"
 
 #include <QRegularExpression>
 #include <algorithm>
