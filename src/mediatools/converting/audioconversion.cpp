@@ -58,6 +58,23 @@ static QStringList sameCover(const QList<SourceTrack> &tracks)
     return {"-c:v", stays ? "copy" : "png"};
 }
 
+// In an Ogg file, the cover would become a video, unless it's one of the tags. Returns tags for ffmpeg to
+// read.
+static QByteArray coverAsTag(const QString &source, const QList<SourceTrack> &tracks)
+{
+    constexpr quint32 frontCover = 3;
+    const auto cover = std::ranges::find(tracks, SourceTrack::Cover, &SourceTrack::kind);
+    const QByteArray picture = cover == tracks.end() ? QByteArray() : pictureOf(source, *cover);
+    if (picture.isEmpty())
+        return {};
+    const QByteArray type = "image/" + (cover->codec == "mjpeg" ? "jpeg" : cover->codec.toUtf8());
+    ByteWriter tag(ByteReader::BigEndian);
+    tag.u32(frontCover).u32(quint32(type.size())).bytes(type).u32(0); // without a description
+    tag.u32(quint32(cover->width)).u32(quint32(cover->height)).u32(0).u32(0); // colors unknown
+    tag.u32(quint32(picture.size())).bytes(picture);
+    return ";FFMETADATA1\nmetadata_block_picture=" + tag.result().toBase64().replace("=", "\\=") + '\n';
+}
+
 // Returns all tags and the cover as the ID3 header of an MP3, or null if there are none.
 static QByteArray id3Of(const QString &source)
 {
@@ -85,10 +102,13 @@ ConversionOrder audioArguments(const AudioConversion &wanted, const QString &sou
     QStringList arguments = conversionSource(source);
     const int format = wanted.fileFormatWanted;
     const QList<SourceTrack> tracks = tracksOf(source);
+    const QByteArray cover = format == Format::Ogg ? coverAsTag(source, tracks) : QByteArray();
+    if (!cover.isNull())
+        arguments += {"-nostdin", "-f", "ffmetadata", "-i", "/dev/stdin"};
     if (format == Format::Alac)
         arguments += {"-acodec", "alac"};
     if (format == Format::Ogg)
-        arguments << "-vn"; // in an Ogg file, the cover would become a video
+        arguments << "-vn";
     else if (format != Format::Wav && format != Format::Caf)
         arguments += sameCover(tracks);
     if (format == Format::Aiff)
@@ -102,6 +122,9 @@ ConversionOrder audioArguments(const AudioConversion &wanted, const QString &sou
     if (wanted.audioSampleRateWanted)
         arguments << "-ar" << QString::number(wanted.audioSampleRateWanted);
     arguments << (wanted.copyMetadata ? carriedTags(source) : QStringList{"-map_metadata", "-1"});
+    if (!cover.isNull())
+        arguments += {"-map_metadata", "1"};
     const bool needsId3 = format == Format::Wav && wanted.copyMetadata;
-    return {.arguments = arguments << "-stats", .id3 = needsId3 ? id3Of(source) : QByteArray()};
+    return {
+        .arguments = arguments << "-stats", .input = cover, .id3 = needsId3 ? id3Of(source) : QByteArray()};
 }
