@@ -267,10 +267,12 @@ TEST_F(Converting, SongsGetTheChosenFormatAndKeepTitleAndCover)
         {{.fileFormatWanted = Song::Wav}, "pcm_s16le,44100,1 png,40,90000/1"},
         {{.fileFormatWanted = Song::Flac}, "flac,44100,1 png,40,90000/1"},
         {{.fileFormatWanted = Song::Ogg}, "vorbis,44100,1 png,40,90000/1"},
-        {{.fileFormatWanted = Song::Caf}, "pcm_s16be,44100,1"},
     };
     for (const auto &[wanted, facts] : cases)
         EXPECT_EQ(factsAfter(song(source, wanted)), facts) << wanted.fileFormatWanted;
+    expectedAlerts = {"'song.flac' was converted without some of its parts. Cover picture (track 2)"};
+    EXPECT_EQ(factsAfter(song(source, {.fileFormatWanted = Song::Caf})), "pcm_s16be,44100,1");
+    expectedAlerts.clear();
 
     const auto withCover = [&](const QString &codec) {
         return makeSong(codec + ".mp3",

@@ -70,6 +70,8 @@ bool isInWords(QChar c)
 }
 
 // The following functions count what is odd about a decoded text, given the alphabets it may be written in.
+enum Oddity : int { Slight = 1, Strange = 2, Undecodable = 8 };
+
 int odditiesOfWord(QStringView word, Alphabets alphabets)
 {
     if (std::ranges::none_of(word, isBeyondAscii))
@@ -81,27 +83,29 @@ int odditiesOfWord(QStringView word, Alphabets alphabets)
         };
         strangeLetters = qMin(strangeLetters, std::ranges::count_if(word, isStrange));
     }
-    int count = 2 * int(strangeLetters);
+    int count = Strange * int(strangeLetters);
     for (qsizetype i = 1; i < word.size(); ++i) {
         const QChar before = word[i - 1], c = word[i];
         if (!isBeyondAscii(before) && !isBeyondAscii(c))
             continue;
-        count += c.isUpper(); // KOI8-R has capitals where Windows-1251 has small letters
-        count += isLatin(before) == isLatin(c) ? 0 : 2;
+        if (c.isUpper()) // KOI8-R has capitals where Windows-1251 has small letters
+            count += Slight;
+        if (isLatin(before) != isLatin(c))
+            count += Strange;
     }
     return count;
 }
 
 int odditiesOfSign(QChar c, bool isInsideWord)
 {
-    constexpr QChar undecodable = u'\u001A', middleDot = u'·', firstArrow = u'←';
+    constexpr QChar substitute = u'\u001A', middleDot = u'·', firstArrow = u'←';
     const bool isHidden = c.category() == QChar::Other_Format; // such as a soft hyphen
-    if (c == undecodable || c == QChar::ReplacementCharacter
+    if (c == substitute || c == QChar::ReplacementCharacter
         || (isBeyondAscii(c) && !c.isPrint() && !isHidden))
-        return 8;
+        return Undecodable;
     if (isInsideWord && isBeyondAscii(c) && c <= u'\u00FF' && c != middleDot && !isHidden)
-        return 2;
-    return c >= firstArrow && c.isSymbol();
+        return Strange;
+    return c >= firstArrow && c.isSymbol() ? Slight : 0;
 }
 
 int oddities(QStringView text, Alphabets alphabets, int enough)

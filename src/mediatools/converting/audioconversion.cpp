@@ -49,12 +49,18 @@ static QStringList sameDepth(int format, const QList<SourceTrack> &tracks)
     return {"-c:a", "pcm_" + depth + "le", "-rf64", "auto"}; // allows files over 4 GB
 }
 
+static const SourceTrack *coverAmong(const QList<SourceTrack> &tracks)
+{
+    const auto cover = std::ranges::find(tracks, SourceTrack::Cover, &SourceTrack::kind);
+    return cover == tracks.end() ? nullptr : &*cover;
+}
+
 // ffmpeg would write most covers as PNG, which takes several times the space of a JPEG. But only these two
 // kinds are allowed in all formats.
 static QStringList sameCover(const QList<SourceTrack> &tracks)
 {
-    const auto cover = std::ranges::find(tracks, SourceTrack::Cover, &SourceTrack::kind);
-    const bool stays = cover == tracks.end() || cover->codec == "mjpeg" || cover->codec == "png";
+    const SourceTrack *cover = coverAmong(tracks);
+    const bool stays = !cover || cover->codec == "mjpeg" || cover->codec == "png";
     return {"-c:v", stays ? "copy" : "png"};
 }
 
@@ -63,8 +69,8 @@ static QStringList sameCover(const QList<SourceTrack> &tracks)
 static QByteArray coverAsTag(const QString &source, const QList<SourceTrack> &tracks)
 {
     constexpr quint32 frontCover = 3;
-    const auto cover = std::ranges::find(tracks, SourceTrack::Cover, &SourceTrack::kind);
-    const QByteArray picture = cover == tracks.end() ? QByteArray() : pictureOf(source, *cover);
+    const SourceTrack *cover = coverAmong(tracks);
+    const QByteArray picture = cover ? pictureOf(source, *cover) : QByteArray();
     if (picture.isEmpty())
         return {};
     const QByteArray type = "image/" + (cover->codec == "mjpeg" ? "jpeg" : cover->codec.toUtf8());
@@ -124,7 +130,12 @@ ConversionOrder audioArguments(const AudioConversion &wanted, const QString &sou
     arguments << (wanted.copyMetadata ? carriedTags(source) : QStringList{"-map_metadata", "-1"});
     if (!cover.isNull())
         arguments += {"-map_metadata", "1"};
+    QStringList leftOut;
+    if (const SourceTrack *lost = coverAmong(tracks); lost && format == Format::Caf)
+        leftOut << Text::CoverAs(lost->name());
     const bool needsId3 = format == Format::Wav && wanted.copyMetadata;
-    return {
-        .arguments = arguments << "-stats", .input = cover, .id3 = needsId3 ? id3Of(source) : QByteArray()};
+    return {.arguments = arguments << "-stats",
+        .input = cover,
+        .id3 = needsId3 ? id3Of(source) : QByteArray(),
+        .leftOut = leftOut};
 }

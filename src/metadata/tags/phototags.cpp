@@ -1,7 +1,7 @@
 #include "metadata/tags/phototags.h"
 
-#include "core/text/unknownencoding.h"
 #include "core/text/strings.h"
+#include "core/text/unknownencoding.h"
 #include "metadata/tags/exivlibrary.h"
 
 namespace {
