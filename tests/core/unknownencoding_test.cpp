@@ -16,6 +16,7 @@ TEST(UnknownEncoding, IsTheOneThatMakesSenseOfTheText)
         {"Zażółć gęślą jaźń. Pozdrowienia z Łodzi, do zobaczenia wkrótce!", {"windows-1250", "ISO-8859-2"}},
         {"Привет из Москвы, до скорой встречи!", {"windows-1251", "KOI8-R"}},
         {"祖母の手紙は東京から届きました。お元気ですか。", {"Shift_JIS", "EUC-JP"}},
+        {"東京の夜", {"Shift_JIS"}},
         {"亲爱的奶奶，我们从北京给您写信。", {"GB18030"}},
         {"親愛的奶奶，我們從台北給您寫信。", {"Big5"}},
         {"할머니께 서울에서 편지를 씁니다.", {"windows-949"}},

@@ -98,12 +98,14 @@ int odditiesOfWord(QStringView word, Alphabets alphabets)
 
 int odditiesOfSign(QChar c, bool isInsideWord)
 {
-    constexpr QChar substitute = u'\u001A', middleDot = u'·', firstArrow = u'←';
+    constexpr QChar substitute = u'\u001A', firstQuote = u'‘', firstArrow = u'←';
+    constexpr QStringView joining = u"·’‘–—…"; // as in "it’s"
     const bool isHidden = c.category() == QChar::Other_Format; // such as a soft hyphen
     if (c == substitute || c == QChar::ReplacementCharacter
         || (isBeyondAscii(c) && !c.isPrint() && !isHidden))
         return Undecodable;
-    if (isInsideWord && isBeyondAscii(c) && c <= u'\u00FF' && c != middleDot && !isHidden)
+    const bool isWestern = isBeyondAscii(c) && (c <= u'\u00FF' || (c >= firstQuote && c < firstArrow));
+    if (isInsideWord && isWestern && !isHidden && !joining.contains(c))
         return Strange;
     return c >= firstArrow && c.isSymbol() ? Slight : 0;
 }
