@@ -1,3 +1,4 @@
+#include "core/desktop/fileinfo.h"
 #include "core/feedback/listedprogress.h"
 #include "core/feedback/multiprogress.h"
 #include "core/feedback/resulttext.h"
@@ -169,7 +170,7 @@ TEST_F(Converting, AVideoWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
     Conversion conversion = video(source,
         {.audioFormatWanted = MovieConversion::OtherAudio,
             .replacementAudioFilePath = makeSong("song.flac")});
-    conversion.copiesMetadata = true;
+    conversion.usesExifTool = true;
     expectedAlerts = {"'film.mp4' was converted without some of its parts. "
                       "Cover picture (track 3)"};
     run({conversion});
@@ -198,6 +199,23 @@ TEST_F(Converting, AVideoKeepsWhatItsSidecarSays)
     const QString copy = path("film.mp4.xmp");
     EXPECT_TRUE(contentOf(copy).contains("Grandma dances"));
     EXPECT_TRUE(xmpSidecarBelongsToMediaFile(path("film.mp4"), copy));
+}
+
+TEST_F(Converting, ASongKeepsItsCommentAndTags)
+{
+    const Installed<XmpSidecars> sidecars;
+    const QString source = makeSong("song.flac");
+    if (feWriteFinderComment(source, "From tape 12", false) == EOPNOTSUPP)
+        GTEST_SKIP() << "the disk can't store comments";
+    ASSERT_EQ(feWriteItemTags(source, "oldies\rfamily"), 0);
+    Conversion withNotes = song(source, {}), fromCatalog = song(makeSong("other.flac"), {});
+    withNotes.copiesMetadata = fromCatalog.copiesMetadata = true;
+    withNotes.comment = "outdated";
+    fromCatalog.comment = "From a stick";
+    run({withNotes, fromCatalog});
+    EXPECT_EQ(feCopyFinderComment(path("out/song.mp3")), "From tape 12");
+    EXPECT_EQ(feCopyItemTags(path("out/song.mp3"), false), "oldies\rfamily");
+    EXPECT_EQ(feCopyFinderComment(path("out/other.mp3")), "From a stick");
 }
 
 TEST_F(Converting, ANewSoundIsCombinedWithTheLargestPicture)
@@ -248,11 +266,13 @@ TEST_F(Converting, SongsGetTheChosenFormatAndKeepTitleAndCover)
         {{.fileFormatWanted = Song::Aiff}, "pcm_s16be,44100,1 png,40,90000/1"},
         {{.fileFormatWanted = Song::Wav}, "pcm_s16le,44100,1 png,40,90000/1"},
         {{.fileFormatWanted = Song::Flac}, "flac,44100,1 png,40,90000/1"},
-        {{.fileFormatWanted = Song::Ogg}, "vorbis,44100,1"},
-        {{.fileFormatWanted = Song::Caf}, "pcm_s16be,44100,1"},
+        {{.fileFormatWanted = Song::Ogg}, "vorbis,44100,1 png,40,90000/1"},
     };
     for (const auto &[wanted, facts] : cases)
         EXPECT_EQ(factsAfter(song(source, wanted)), facts) << wanted.fileFormatWanted;
+    expectedAlerts = {"'song.flac' was converted without some of its parts. Cover picture (track 2)"};
+    EXPECT_EQ(factsAfter(song(source, {.fileFormatWanted = Song::Caf})), "pcm_s16be,44100,1");
+    expectedAlerts.clear();
 
     const auto withCover = [&](const QString &codec) {
         return makeSong(codec + ".mp3",

@@ -116,6 +116,7 @@ TEST(Words, AreImportedWithLevelsFromLinesOrTabs)
                                   "B\0",
                   8)),
         "A, B");
+    EXPECT_EQ(imported("M\xFCnchen\r\nCaf\xE9\r\n"), "München, Café"); // as Windows saves it
     EXPECT_EQ(imported(QByteArray("\xFF\xD8\xFF\xE0\0\x10JFIF\0\n", 12)), "");
 }
 

@@ -5,7 +5,6 @@
 #include "helper/documents/documentrecords.h"
 #include "helper/documents/htmltext.h"
 #include "metadata/readers/plaintext.h"
-#include "metadata/tags/phototags.h"
 
 #include <QRegularExpression>
 #include <gmime/gmime.h>
@@ -96,7 +95,7 @@ void MailBody::addText(GMimeTextPart *part, bool isHtml)
 {
     constexpr quint32 enough = 50;
     const GText bytes(g_mime_text_part_get_text(part), g_free);
-    const QString words = textOfUnknownEncoding(QByteArrayView(bytes.get())).remove('\r');
+    const QString words = decodedPlainText(QByteArrayView(bytes.get()), false).remove('\r');
     if (words.isEmpty())
         return;
     text += isHtml ? extractTextFromHTML(words, limit ? qMax(limit, enough) : 0) : words;

@@ -49,13 +49,36 @@ static QStringList sameDepth(int format, const QList<SourceTrack> &tracks)
     return {"-c:a", "pcm_" + depth + "le", "-rf64", "auto"}; // allows files over 4 GB
 }
 
+static const SourceTrack *coverAmong(const QList<SourceTrack> &tracks)
+{
+    const auto cover = std::ranges::find(tracks, SourceTrack::Cover, &SourceTrack::kind);
+    return cover == tracks.end() ? nullptr : &*cover;
+}
+
 // ffmpeg would write most covers as PNG, which takes several times the space of a JPEG. But only these two
 // kinds are allowed in all formats.
 static QStringList sameCover(const QList<SourceTrack> &tracks)
 {
-    const auto cover = std::ranges::find(tracks, SourceTrack::Cover, &SourceTrack::kind);
-    const bool stays = cover == tracks.end() || cover->codec == "mjpeg" || cover->codec == "png";
+    const SourceTrack *cover = coverAmong(tracks);
+    const bool stays = !cover || cover->codec == "mjpeg" || cover->codec == "png";
     return {"-c:v", stays ? "copy" : "png"};
+}
+
+// In an Ogg file, the cover would become a video, unless it's one of the tags. Returns tags for ffmpeg to
+// read.
+static QByteArray coverAsTag(const QString &source, const QList<SourceTrack> &tracks)
+{
+    constexpr quint32 frontCover = 3;
+    const SourceTrack *cover = coverAmong(tracks);
+    const QByteArray picture = cover ? pictureOf(source, *cover) : QByteArray();
+    if (picture.isEmpty())
+        return {};
+    const QByteArray type = "image/" + (cover->codec == "mjpeg" ? "jpeg" : cover->codec.toUtf8());
+    ByteWriter tag(ByteReader::BigEndian);
+    tag.u32(frontCover).u32(quint32(type.size())).bytes(type).u32(0); // without a description
+    tag.u32(quint32(cover->width)).u32(quint32(cover->height)).u32(0).u32(0); // colors unknown
+    tag.u32(quint32(picture.size())).bytes(picture);
+    return ";FFMETADATA1\nmetadata_block_picture=" + tag.result().toBase64().replace("=", "\\=") + '\n';
 }
 
 // Returns all tags and the cover as the ID3 header of an MP3, or null if there are none.
@@ -85,10 +108,13 @@ ConversionOrder audioArguments(const AudioConversion &wanted, const QString &sou
     QStringList arguments = conversionSource(source);
     const int format = wanted.fileFormatWanted;
     const QList<SourceTrack> tracks = tracksOf(source);
+    const QByteArray cover = format == Format::Ogg ? coverAsTag(source, tracks) : QByteArray();
+    if (!cover.isNull())
+        arguments += {"-nostdin", "-f", "ffmetadata", "-i", "/dev/stdin"};
     if (format == Format::Alac)
         arguments += {"-acodec", "alac"};
     if (format == Format::Ogg)
-        arguments << "-vn"; // in an Ogg file, the cover would become a video
+        arguments << "-vn";
     else if (format != Format::Wav && format != Format::Caf)
         arguments += sameCover(tracks);
     if (format == Format::Aiff)
@@ -102,6 +128,14 @@ ConversionOrder audioArguments(const AudioConversion &wanted, const QString &sou
     if (wanted.audioSampleRateWanted)
         arguments << "-ar" << QString::number(wanted.audioSampleRateWanted);
     arguments << (wanted.copyMetadata ? carriedTags(source) : QStringList{"-map_metadata", "-1"});
+    if (!cover.isNull())
+        arguments += {"-map_metadata", "1"};
+    QStringList leftOut;
+    if (const SourceTrack *lost = coverAmong(tracks); lost && format == Format::Caf)
+        leftOut << Text::CoverAs(lost->name());
     const bool needsId3 = format == Format::Wav && wanted.copyMetadata;
-    return {.arguments = arguments << "-stats", .id3 = needsId3 ? id3Of(source) : QByteArray()};
+    return {.arguments = arguments << "-stats",
+        .input = cover,
+        .id3 = needsId3 ? id3Of(source) : QByteArray(),
+        .leftOut = leftOut};
 }

@@ -4,6 +4,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/desktop/fileinfo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/filenotes.h"
 #include "core/feedback/listedprogress.h"
@@ -225,8 +226,6 @@ Result giveName(const QString &hidden, QString &path)
 bool copySidecars(const QString &source, const QString &made)
 {
     bool isWhole = true;
-    if (!ask<Sidecars>()->mayHaveOne(made)) // subtitles
-        return isWhole;
     for (const QString &sidecar : sidecarsWithValues(source)) {
         if (leadsElsewhere(sidecar) || !ask<Sidecars>()->belongsTo(sidecar, source))
             continue;
@@ -245,11 +244,24 @@ bool copySidecars(const QString &source, const QString &made)
     return isWhole;
 }
 
+// Returns false if the new file can't have the comment and tags of the old one.
+bool copyCommentAndTags(const Conversion &file, const QString &made)
+{
+    const QString inFile = feCopyFinderComment(file.source),
+                  comment = inFile.isNull() ? file.comment : inFile;
+    const QString tags = feCopyItemTags(file.source, false);
+    Result error = comment.isEmpty() ? Result() : feWriteFinderComment(made, comment, false);
+    if (!error && !tags.isEmpty())
+        error = feWriteItemTags(made, tags);
+    error.logFailure("copying the comment and tags of a converted file");
+    return !error;
+}
+
 // Adds what ffmpeg can't write, and notes in `order.leftOut` what still didn't get into the file.
 void completeMetadata(
     const Conversion &file, const QString &hidden, ConversionOrder &order, const Progress &progress)
 {
-    if (file.copiesMetadata) {
+    if (file.usesExifTool) {
         const Result result = exifToolCopyMetaData(file.source, hidden, progress);
         if (result)
             TavLog(formatText("exifToolCopyMetaData result %i for: %@", {int(result), file.source}));
@@ -280,8 +292,12 @@ QString convert(const Conversion &file, ConversionOrder &order, ListedProgress &
     if (isWhole && !progress.isCancelled()) {
         error = giveName(hidden, path);
         reason = error ? resultText(error) : QString();
-        if (!error && file.copiesMetadata && !copySidecars(file.source, path))
-            order.leftOut << Text::SomeMetadata();
+        if (!error && file.copiesMetadata && ask<Sidecars>()->mayHaveOne(path)) { // not subtitles
+            const bool hasSidecars = copySidecars(file.source, path),
+                       hasNotes = copyCommentAndTags(file, path);
+            if (!hasSidecars || !hasNotes)
+                order.leftOut << Text::SomeMetadata();
+        }
     } else if (!progress.isCancelled()) {
         run.said.replace(hidden.toUtf8(), path.toUtf8());
         TavForceLog(formatText("Error %i converting %@. Output: %@",

@@ -16,7 +16,9 @@ struct Conversion {
     QString folder = {}; // of the result; null for the source's folder
     QString suffix; // of the result, without the dot
     std::function<ConversionOrder()> order; // called on a worker thread when the conversion starts
-    bool copiesMetadata = false; // with exiftool, after ffmpeg has finished, and from sidecars
+    bool copiesMetadata = false; // what isn't in the source itself: its sidecars, comment and tags
+    bool usesExifTool = false; // copies metadata from file to file after ffmpeg has finished
+    QString comment = {}; // from the catalog, for disks that can't store any
     QString name; // shown to people
     quint64 seconds = 0; // 0 if unknown
     std::function<QImage()> picture = {}; // called when the conversion starts

@@ -23,7 +23,8 @@ Conversion songConversion(const QString &source, const AudioConversion &wanted)
 {
     return {.source = source,
         .suffix = audioFormats().at(wanted.fileFormatWanted).argument,
-        .order = [wanted, source] { return audioArguments(wanted, source); }};
+        .order = [wanted, source] { return audioArguments(wanted, source); },
+        .copiesMetadata = wanted.copyMetadata};
 }
 }
 

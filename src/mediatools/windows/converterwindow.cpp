@@ -128,6 +128,7 @@ void describe(Conversion &conversion, const ItemRef &item)
 {
     constexpr int pictureSide = 128;
     conversion.name = item->name();
+    conversion.comment = item->comment();
     conversion.seconds = item->mediaDuration();
     conversion.picture = [item, name = conversion.name] {
         const bool isStillIt = item->name() == name; // an update can give the ID to another item

@@ -97,5 +97,6 @@ Conversion TavMovieConverter::conversionOf(const QString &source) const
     return {.source = source,
         .suffix = movieFormats().at(wanted.fileFormatWanted).argument,
         .order = [wanted, source] { return movieArguments(wanted, source); },
-        .copiesMetadata = wanted.copyMetadata};
+        .copiesMetadata = wanted.copyMetadata,
+        .usesExifTool = wanted.copyMetadata};
 }

@@ -1,8 +1,8 @@
 #include "metadata/audio/songtags.h"
 
 #include "core/text/strings.h"
+#include "core/text/unknownencoding.h"
 #include "metadata/audio/audio.texts.h"
-#include "metadata/tags/phototags.h"
 
 #include <QRegularExpression>
 #include <algorithm>

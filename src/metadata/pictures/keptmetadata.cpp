@@ -1,10 +1,10 @@
 #include "metadata/pictures/keptmetadata.h"
 
 #include "core/base/log.h"
+#include "core/text/unknownencoding.h"
 #include "metadata/pictures/pictureorder.h"
 #include "metadata/pictures/turnedareas.h"
 #include "metadata/tags/exivlibrary.h"
-#include "metadata/tags/phototags.h"
 #include "metadata/xmp/xmppacket.h"
 #include "metadata/xmp/xmpsidecar.h"
 

@@ -1,7 +1,8 @@
 #include "metadata/readers/plaintext.h"
 
+#include "core/base/userlocale.h"
 #include "core/files/fileengine.h"
-#include "core/files/readcache.h"
+#include "core/text/unknownencoding.h"
 
 #include <QStringDecoder>
 
@@ -23,11 +24,7 @@ QString decodedPlainText(QByteArrayView bytes, bool isCut)
         const QString text = QStringDecoder(QStringDecoder::Utf16)(bytes);
         return !text.isEmpty() && text.back().isHighSurrogate() ? text.chopped(1) : text;
     }
-    // A decoder with state doesn't output an incomplete character at the end.
-    QStringDecoder utf8(
-        QStringDecoder::Utf8, isCut ? QStringDecoder::Flag::Default : QStringDecoder::Flag::Stateless);
-    const QString text = utf8(bytes);
-    return utf8.hasError() ? decodedText(bytes, TextEncoding::Windows1252) : text;
+    return textOfUnknownEncoding(bytes, userLocale(), isCut);
 }
 
 std::optional<QString> plainTextOf(const QString &path, quint32 bytes)

@@ -4,8 +4,7 @@
 #include <optional>
 
 // Returns the text in the first `bytes` bytes of a file, without a character that is cut off at the end. The
-// file is read as UTF-16 if it has a byte order mark, else as UTF-8, else as Windows-1252. Empty if the file
-// cannot be opened.
+// encoding is that of a byte order mark, or else guessed. Empty if the file cannot be opened.
 std::optional<QString> plainTextOf(const QString &path, quint32 bytes);
 
 QByteArray firstBytesOf(const QString &path, quint32 count); // null if the file cannot be opened

@@ -1,7 +1,7 @@
 #include "metadata/tags/phototags.h"
 
-#include "core/files/readcache.h"
 #include "core/text/strings.h"
+#include "core/text/unknownencoding.h"
 #include "metadata/tags/exivlibrary.h"
 
 namespace {
@@ -143,9 +143,4 @@ QString trimmedText(QByteArrayView bytes)
 {
     const qsizetype end = QByteArray::fromRawData(bytes.data(), bytes.size()).indexOf('\0');
     return textOfUnknownEncoding(end < 0 ? bytes : bytes.first(end)).trimmed();
-}
-
-QString textOfUnknownEncoding(QByteArrayView bytes)
-{
-    return isValidUtf8(bytes) ? QString::fromUtf8(bytes) : decodedText(bytes, TextEncoding::Windows1252);
 }

@@ -25,6 +25,5 @@ struct PhotoTags {
 PhotoTags readPhotoTags(const QString &path);
 PhotoTags readPhotoTags(const QByteArray &file);
 
-// Decodes a text whose encoding is unknown.
-QString textOfUnknownEncoding(QByteArrayView bytes);
-QString trimmedText(QByteArrayView bytes); // up to the first zero byte, without leading and trailing spaces
+// Decodes a text up to its first zero byte, without leading and trailing spaces.
+QString trimmedText(QByteArrayView bytes);

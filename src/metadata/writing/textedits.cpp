@@ -118,12 +118,16 @@ void setText(const MetadataField &field, const QString &text, EditedMetadata &ed
     if (field.form == MetadataField::Form::FirstOfList)
         return setCreators(
             field, componentLines(edited.change.seenTexts.value(field.code, old)), text, edited);
+    // Another program may have changed only the copy in IPTC, which can be cut off.
+    const QString inIptc = field.iptcTwin ? edited.iptc->values(field.iptcTwin).value(0) : QString();
+    const bool isIptcNewer = edited.isIptcPreferred() && !old.startsWith(inIptc);
+    const QString shown = isIptcNewer ? inIptc : old;
     const QString seen = edited.change.seenTexts.value(field.code);
-    if (edited.change.renamesTexts && !old.isEmpty() && old.simplified() != seen.simplified()) {
+    if (edited.change.renamesTexts && !shown.isEmpty() && shown.simplified() != seen.simplified()) {
         edited.written.keptTexts.append(field.code);
         return;
     }
-    edited.written.formerTexts.insert(field.code, old);
+    edited.written.formerTexts.insert(field.code, shown);
     if (field.code == IptcText::Caption && isQuickTimeFile(edited.path)
         && Prefs::writeMOVCaptionForApplePhotos.get()) {
         edited.tags.set("ItemList:Description", text.isEmpty() ? QStringList() : QStringList{text});

@@ -2,9 +2,9 @@
 
 #include "catalog/media/filekinds.h"
 #include "core/base/results.h"
+#include "core/text/unknownencoding.h"
 #include "metadata/tags/contentname.h"
 #include "metadata/tags/exiftool.h"
-#include "metadata/tags/phototags.h"
 #include "metadata/xmp/xmpsidecar.h"
 
 #include <QFile>

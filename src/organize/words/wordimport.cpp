@@ -1,13 +1,10 @@
 #include "organize/words/wordimport.h"
 
-#include "core/text/strings.h"
-
-#include <QStringDecoder>
+#include "metadata/readers/plaintext.h"
 
 QStringList wordsOfTextFile(QByteArrayView file)
 {
-    const auto encoding = QStringDecoder::encodingForData(file);
-    QString text = encoding ? QString(QStringDecoder(*encoding).decode(file)) : PMRStringFromUTF8(file);
+    QString text = decodedPlainText(file, false);
     if (text.contains(QChar::Null))
         return {}; // binary data, such as a photo
     text.replace("\r\n", "\n").replace('\r', '\n');

@@ -330,6 +330,12 @@ TEST_F(MetadataWriterTest, RenamingAPlaceKeepsWhatAnotherProgramHasCorrected)
     const QString corrected = picture("b.jpg", {"-XMP-photoshop:City=Milan"});
     EXPECT_THAT(writeMetadata(corrected, change).keptTexts, testing::ElementsAre(int(IptcText::City)));
     EXPECT_EQ(Cataloged(corrected).iptc.texts[IptcText::City], "Milan");
+    // The checksum tells that IPTC is newer than XMP.
+    const QString inIptc =
+        picture("c.jpg", {"-XMP-photoshop:City=Rome", "-IPTC:City=Rome", "-Photoshop:IPTCDigest=new"});
+    setTags(inIptc, {"-IPTC:City=Milan"});
+    EXPECT_EQ(Cataloged(inIptc).iptc.texts[IptcText::City], "Milan");
+    EXPECT_THAT(writeMetadata(inIptc, change).keptTexts, testing::ElementsAre(int(IptcText::City)));
 }
 
 TEST_F(MetadataWriterTest, CanEmptyValuesThatOnlyExifHas)

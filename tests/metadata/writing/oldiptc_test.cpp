@@ -150,7 +150,7 @@ TEST_F(OldIptcTest, EachKeywordListKeepsItsOwnWords)
         {"old1 old2", "", "new", "", "old1 old2 new", "", "old1 old2 new"},
         {"old1 old2", "", "日本", "", "old1 old2 日本", "old1 old2 日本", "old1 old2 日本"},
         {"old1 Москва", "other", "日本", "", "", "other 日本", "other 日本"},
-        {"old1 Москва", "", "new", "old1", "Москва new", "", "Ìîñêâà new"},
+        {"old1 Москва", "", "new", "old1", "Москва new", "", "Москва new"},
         {"old1 old2", "old2 other", "", "old2", "old1", "other", "other"},
         {"old1 old2", "other", "", "other", "old1 old2", "", "old1 old2"},
         {"", "other", "new", "", "", "other new", "other new"},

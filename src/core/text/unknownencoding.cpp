@@ -1,0 +1,190 @@
+#include "core/text/unknownencoding.h"
+
+#include <unicode/ucsdet.h>
+#include <unicode/ulocdata.h>
+#include <unicode/uset.h>
+
+#include <QStringDecoder>
+#include <algorithm>
+#include <limits>
+#include <span>
+#include <vector>
+
+namespace {
+struct Alphabet {
+    QLocale language;
+    const USet *letters;
+};
+using Alphabets = std::span<const Alphabet>;
+
+struct Encoding {
+    const char *name;
+    std::vector<Alphabet> alphabets;
+};
+
+std::vector<Alphabet> alphabetsOf(const QByteArray &languages)
+{
+    std::vector<Alphabet> alphabets;
+    for (const QByteArray &language : languages.split(' ')) {
+        UErrorCode error = U_ZERO_ERROR;
+        ULocaleData *data = ulocdata_open(language.constData(), &error);
+        USet *letters =
+            ulocdata_getExemplarSet(data, nullptr, USET_CASE_INSENSITIVE, ULOCDATA_ES_STANDARD, &error);
+        ulocdata_close(data);
+        uset_freeze(letters); // threads may share it now
+        alphabets.push_back({QLocale(QString::fromLatin1(language)), letters});
+    }
+    return alphabets;
+}
+
+// If a text makes sense in several encodings, the first of them is chosen.
+const std::vector<Encoding> &encodings()
+{
+    static const std::vector<Encoding> all = [] {
+        const auto western = alphabetsOf("de fr es pt it sv da nb fi nl is"),
+                   central = alphabetsOf("cs pl sk hu hr sl ro"), japanese = alphabetsOf("ja");
+        return std::vector<Encoding>{{"windows-1252", western}, {"windows-1250", central},
+            {"ISO-8859-2", central}, {"windows-1251", alphabetsOf("ru uk bg")}, {"KOI8-R", alphabetsOf("ru")},
+            {"Shift_JIS", japanese}, {"EUC-JP", japanese}, {"GB18030", alphabetsOf("zh")},
+            {"Big5", alphabetsOf("zh_Hant")}, {"windows-949", alphabetsOf("ko")},
+            {"windows-1253", alphabetsOf("el")}, {"windows-1254", alphabetsOf("tr")},
+            {"windows-1255", alphabetsOf("he")}, {"windows-1256", alphabetsOf("ar")}};
+    }();
+    return all;
+}
+
+bool isBeyondAscii(QChar c)
+{
+    return c >= u'\u0080';
+}
+
+bool isLatin(QChar c)
+{
+    return c.script() == QChar::Script_Latin;
+}
+
+// For Unicode, signs such as "º" and "µ" are letters, too.
+bool isInWords(QChar c)
+{
+    return c.isMark() || (c.isLetter() && (!isBeyondAscii(c) || c >= u'\u00C0'));
+}
+
+// The following functions count what is odd about a decoded text, given the alphabets it may be written in.
+enum Oddity : int { Slight = 1, Strange = 2, Undecodable = 8 };
+
+int odditiesOfWord(QStringView word, Alphabets alphabets)
+{
+    if (std::ranges::none_of(word, isBeyondAscii))
+        return 0;
+    qsizetype strangeLetters = word.size();
+    for (const Alphabet &alphabet : alphabets) {
+        const auto isStrange = [&](QChar c) {
+            return isBeyondAscii(c) && !uset_contains(alphabet.letters, c.unicode());
+        };
+        strangeLetters = qMin(strangeLetters, std::ranges::count_if(word, isStrange));
+    }
+    int count = Strange * int(strangeLetters);
+    for (qsizetype i = 1; i < word.size(); ++i) {
+        const QChar before = word[i - 1], c = word[i];
+        if (!isBeyondAscii(before) && !isBeyondAscii(c))
+            continue;
+        if (c.isUpper()) // KOI8-R has capitals where Windows-1251 has small letters
+            count += Slight;
+        if (isLatin(before) != isLatin(c))
+            count += Strange;
+    }
+    return count;
+}
+
+int odditiesOfSign(QChar c, bool isInsideWord)
+{
+    constexpr QChar substitute = u'\u001A', firstQuote = u'‘', firstArrow = u'←';
+    constexpr QStringView joining = u"·’‘–—…"; // as in "it’s"
+    const bool isHidden = c.category() == QChar::Other_Format; // such as a soft hyphen
+    if (c == substitute || c == QChar::ReplacementCharacter
+        || (isBeyondAscii(c) && !c.isPrint() && !isHidden))
+        return Undecodable;
+    const bool isWestern = isBeyondAscii(c) && (c <= u'\u00FF' || (c >= firstQuote && c < firstArrow));
+    if (isInsideWord && isWestern && !isHidden && !joining.contains(c))
+        return Strange;
+    return c >= firstArrow && c.isSymbol() ? Slight : 0;
+}
+
+int oddities(QStringView text, Alphabets alphabets, int enough)
+{
+    int count = 0;
+    for (qsizetype i = 0; i < text.size() && count < enough; ++i) {
+        const auto end = std::find_if_not(text.begin() + i, text.end(), isInWords);
+        const qsizetype size = end - text.begin() - i;
+        count += odditiesOfWord(text.sliced(i, size), alphabets);
+        i += size;
+        if (i < text.size())
+            count += odditiesOfSign(text[i], size > 0 && i + 1 < text.size() && isInWords(text[i + 1]));
+    }
+    return count;
+}
+
+// Compares groups of letters with those that are frequent in each language.
+bool soundsWestern(QByteArrayView bytes)
+{
+    constexpr int sure = 30; // percent
+    UErrorCode error = U_ZERO_ERROR;
+    UCharsetDetector *detector = ucsdet_open(&error);
+    ucsdet_setText(detector, bytes.data(), int(bytes.size()), &error);
+    int count = 0;
+    const UCharsetMatch **matches = ucsdet_detectAll(detector, &count, &error); // the best is first
+    const auto confidence = [&](int i) { return i < count ? ucsdet_getConfidence(matches[i], &error) : 0; };
+    const QByteArray name = count ? ucsdet_getName(matches[0], &error) : "";
+    const bool isWestern = (name == "ISO-8859-1" || name == "windows-1252") && confidence(0) >= sure
+        && confidence(0) > confidence(1);
+    ucsdet_close(detector);
+    return isWestern;
+}
+
+struct Reading {
+    QString text;
+    int oddities = std::numeric_limits<int>::max();
+};
+
+Reading bestReading(QByteArrayView bytes, const QLocale *onlyLanguage = nullptr)
+{
+    Reading best;
+    for (const Encoding &encoding : encodings()) {
+        if (best.oddities == 0)
+            break;
+        Alphabets alphabets = encoding.alphabets;
+        if (onlyLanguage) {
+            const auto found = std::ranges::find_if(alphabets, [&](const Alphabet &alphabet) {
+                return alphabet.language.language() == onlyLanguage->language()
+                    && alphabet.language.script() == onlyLanguage->script();
+            });
+            if (found == alphabets.end())
+                continue;
+            alphabets = {found, 1};
+        }
+        const QString text = QStringDecoder(encoding.name, QStringDecoder::Flag::Stateless)(bytes);
+        if (const int count = oddities(text, alphabets, best.oddities); count < best.oddities)
+            best = {text, count};
+    }
+    return best;
+}
+
+QString guessedText(QByteArrayView bytes, const QLocale &likely)
+{
+    const Reading usual = bestReading(bytes), own = bestReading(bytes, &likely);
+    const bool isOwn = own.oddities == usual.oddities && own.text != usual.text && !soundsWestern(bytes);
+    return isOwn ? own.text : usual.text;
+}
+}
+
+QString textOfUnknownEncoding(QByteArrayView bytes, const QLocale &likely, bool isCut)
+{
+    // A decoder with state doesn't output an incomplete character at the end.
+    QStringDecoder utf8(
+        QStringDecoder::Utf8, isCut ? QStringDecoder::Flag::Default : QStringDecoder::Flag::Stateless);
+    const QString text = utf8(bytes);
+    if (!utf8.hasError())
+        return text;
+    // The other decoders never do, so a line end makes them notice it.
+    return isCut ? guessedText(bytes, likely) : guessedText(bytes.toByteArray() + '\n', likely).chopped(1);
+}

@@ -1,0 +1,52 @@
+#include "core/text/unknownencoding.h"
+
+#include <QStringDecoder>
+#include <QStringEncoder>
+#include <gtest/gtest.h>
+
+TEST(UnknownEncoding, IsTheOneThatMakesSenseOfTheText)
+{
+    const struct {
+        const char *text;
+        QByteArrayList encodings;
+        const char *desktop = "en_US";
+    } cases[] = {
+        {"Milá babička píše o žluťoučkém koni, zdraví Tomáš Dvořák z Třebíče.",
+            {"windows-1250", "ISO-8859-2"}},
+        {"Zażółć gęślą jaźń. Pozdrowienia z Łodzi, do zobaczenia wkrótce!", {"windows-1250", "ISO-8859-2"}},
+        {"Привет из Москвы, до скорой встречи!", {"windows-1251", "KOI8-R"}},
+        {"祖母の手紙は東京から届きました。お元気ですか。", {"Shift_JIS", "EUC-JP"}},
+        {"東京の夜", {"Shift_JIS"}},
+        {"亲爱的奶奶，我们从北京给您写信。", {"GB18030"}},
+        {"親愛的奶奶，我們從台北給您寫信。", {"Big5"}},
+        {"할머니께 서울에서 편지를 씁니다.", {"windows-949"}},
+        {"Αγαπητή γιαγιά, σου γράφω από την Αθήνα.", {"windows-1253"}},
+        // A few words that would make sense in two languages
+        {"Grüße aus MÜNCHEN, 20 °C, 5 m², © Zoë", {"windows-1252"}, "ja_JP"},
+        {"Motörhead, Beyoncé, Señor Núñez, Søren, São Paulo, où, più", {"windows-1252"}},
+        {"Motörhead, Beyoncé, Señor Núñez, Søren, São Paulo, où, più", {"windows-1252"}, "cs_CZ"},
+        {"L'unità è già stata montata, perciò non è più possibile.", {"windows-1252"}, "cs_CZ"},
+        {"Včela a babička", {"windows-1250", "ISO-8859-2"}, "cs_CZ"},
+        {"Kuća na moru", {"windows-1250", "ISO-8859-2"}, "hr_HR"},
+        {"手紙", {"Shift_JIS", "EUC-JP"}, "ja_JP"},
+        {"奶奶的信", {"GB18030"}, "zh_CN"},
+        {"奶奶的信", {"Big5"}, "zh_TW"},
+        {"é", {"windows-1252", "UTF-8"}, "zh_CN"},
+    };
+    for (const auto &c : cases) {
+        for (const QByteArray &encoding : c.encodings) {
+            const QByteArray bytes = QStringEncoder(encoding.constData())(QString(c.text));
+            EXPECT_EQ(textOfUnknownEncoding(bytes, QLocale(c.desktop)), c.text) << encoding.toStdString();
+        }
+    }
+}
+
+TEST(UnknownEncoding, LeavesOutACharacterThatIsCutOff)
+{
+    const QString text = "祖母の手紙";
+    for (const char *encoding : {"UTF-8", "Shift_JIS", "EUC-JP"}) {
+        const QByteArray bytes = QStringEncoder(encoding)(text);
+        EXPECT_EQ(textOfUnknownEncoding(bytes.chopped(1), QLocale("ja_JP"), true), text.chopped(1))
+            << encoding;
+    }
+}
