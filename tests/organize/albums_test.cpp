@@ -1,3 +1,4 @@
+#include "organize/albums/albumcontent.h"
 #include "organize/albums/albumsmanager.h"
 
 #include "catalog/changes/itemchange.h"
@@ -700,6 +701,8 @@ TEST_F(AlbumTests, KeepPhotosWhoseNewPlaceTheCatalogDoesNotKnowYet)
         RunLoop::runFor(0.01);
         const QByteArray saved = contentOf(file(what));
         const auto crash = [&] {
+            writeFile(file(what), AlbumContent::emptyFile());
+            albums->load();
             update(trips, before, bornBySize);
             writeFile(file(what), saved);
             return restart(what);
@@ -716,6 +719,28 @@ TEST_F(AlbumTests, KeepPhotosWhoseNewPlaceTheCatalogDoesNotKnowYet)
         EXPECT_EQ(shown(again), QStringList(what + QString(path)));
         EXPECT_EQ(shown(restart(what)), QStringList(what + QString(path)));
     }
+}
+
+// The catalog is saved first, so albums still have the names and IDs from before the update.
+TEST_F(AlbumTests, KeepPhotosIfTheProgramCrashesOnceAnUpdateIsSaved)
+{
+    const ItemRef trips = library.add(
+        "Trips", {{"a.jpg", 11}, {"b.jpg", 12}, {"c.jpg", 13}, {"d.jpg", 14}}, nullptr, bornBySize);
+    make("Best", {itemAt(trips, "c.jpg"), itemAt(trips, "b.jpg"), itemAt(trips, "a.jpg")});
+    const QByteArray saved = contentOf(file("Best"));
+    update(
+        trips, {{"0.jpg", 10}, {"a.jpg", 12}, {"b.jpg", 11}, {"Sea/new.jpg", 13}, {"c.jpg", 14}}, bornBySize);
+    const QStringList now = {"Trips:Sea:new.jpg", "Trips:a.jpg", "Trips:b.jpg"};
+    writeFile(file("Best"), saved);
+    const quint32 album = restart("Best");
+    EXPECT_EQ(shown(album), now);
+    EXPECT_EQ(albums->addItems({itemAt(trips, "0.jpg")}, album), 0); // which saves it
+    EXPECT_EQ(shown(restart("Best")), now + QStringList("Trips:0.jpg"));
+
+    writeFile(file("Best"), saved);
+    const quint32 again = restart("Best");
+    update(trips, {{"a.jpg", 12}, {"later.jpg", 13}, {"x.jpg", 11}}, bornBySize);
+    EXPECT_EQ(shown(again), QStringList({"Trips:later.jpg", "Trips:a.jpg", "Trips:x.jpg"}));
 }
 
 TEST_F(AlbumTests, CannotBeCreatedWhereTheirFolderCannot)

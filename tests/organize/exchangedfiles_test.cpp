@@ -225,6 +225,15 @@ const std::vector<Case> &cases()
         {"a song was copied over another one with the same cover", {"song1.mp3", "song2 rated.mp3"},
             "copy 'song2 rated.mp3' song1.mp3", {{"song2 rated.mp3", "song2 rated.mp3"}}, "UTC",
             WithFolder::LeftToWholeCatalog},
+        {"songs of the same length got the same title and new names", {"song1.mp3", "song2.mp3", "song3.mp3"},
+            "retitle song1 Live; retitle song2 Live; retitle song3 Live; "
+            "mv song1.mp3 3.mp3; mv song2.mp3 1.mp3; mv song3.mp3 2.mp3",
+            {{"3.mp3", "song1.mp3"}, {"1.mp3", "song2.mp3"}, {"2.mp3", "song3.mp3"}}},
+        {"songs had each other's titles, and people corrected those and the names",
+            {"song1.mp3", "song2.mp3"},
+            "retitle song1 song2; retitle song2 song1; mv song1.mp3 x; mv song2.mp3 song1.mp3; mv x "
+            "song2.mp3",
+            {{"song2.mp3", "song1.mp3"}, {"song1.mp3", "song2.mp3"}}, "UTC", WithFolder::LeftToWholeCatalog},
         {"files were renamed, and new ones got their old names", {"page1.jpg", "3.txt", "letter.pdf"},
             "mv page1.jpg Map.jpg; mv 3.txt ideas.txt; mv letter.pdf 'To Bob.pdf'; "
             "convert ../new.jpg -strip page1.jpg; echo new > 3.txt; cp ../letter.pdf .",
@@ -555,7 +564,10 @@ void ExchangedFiles::SetUp()
     }
 
     const QString tools = "edit() { exiftool -q -m -overwrite_original \"$@\"; }; "
-                          "copy() { cp -r --preserve=timestamps \"$@\"; }; set -e; cd \"$0\"; ";
+                          "copy() { cp -r --preserve=timestamps \"$@\"; }; "
+                          // Writes into the file itself, as many programs for music do.
+                          "retitle() { LC_ALL=C sed \"s/$1/$2/\" $1.mp3 > ../x; cat ../x > $1.mp3; }; "
+                          "set -e; cd \"$0\"; ";
     ASSERT_EQ(platform::runChild("bash", {"-c", tools + m_test.script, m_bench.path()}, 30'000).exitCode, 0);
     m_away.emplace(m_test.zone);
 }

@@ -1,9 +1,11 @@
 #include "catalog/database/catalogupdate.h"
 
+#include "catalog/contents/formernames.h"
 #include "catalog/contents/itemvalues.h"
 #include "catalog/contents/textencoding.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/database/catalogidentity.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/versions/itemmerge.h"
 #include "catalog/versions/moveditems.h"
@@ -64,6 +66,13 @@ static bool hasOtherFilesUnderItsIDs(const ItemData &before, const ItemData &now
 }
 
 // `blocks` are those of the update, or null. `catalogFile` still has those from before.
+static MovedItems compare(const ItemData &before, MacSeconds updated, const QString &catalogFile,
+    const ItemData &fresh, const BLOBWriterRef *blocks)
+{
+    return {before, storedThumbnails(before, catalogFile), fresh,
+        blocks ? thumbnailsIn(fresh, *blocks) : storedThumbnails(fresh), updated};
+}
+
 static Result keepEditsSince(const CatalogContents &before, const QString &catalogFile,
     const CatalogContents &now, ItemData &fresh, const BLOBWriterRef *blocks, LostEdits *lost)
 {
@@ -77,10 +86,33 @@ static Result keepEditsSince(const CatalogContents &before, const QString &catal
     if (!now.block.mCatalogIs64 && hasOtherFilesUnderItsIDs(before.data, now.data))
         return Result::UpdateOvertaken;
     const ItemData base = withTextsInUtf8(before).data;
-    const auto moved = std::make_shared<MovedItems>(base, storedThumbnails(base, catalogFile), fresh,
-        blocks ? thumbnailsIn(fresh, *blocks) : storedThumbnails(fresh), before.block.mCatalogUpdated);
+    const auto moved =
+        std::make_shared<MovedItems>(compare(base, before.block.mCatalogUpdated, catalogFile, fresh, blocks));
     fresh = ItemMerge(base, withTextsInUtf8(now).data, fresh, moved, lost).run();
     return Result::Ok;
+}
+
+// Albums find all other items by their names.
+static void noteFormerNames(const QList<quint32> &itemsInAlbums, const CatalogContents &before,
+    const QString &catalogFile, CatalogContents &fresh, const BLOBWriterRef *blocks)
+{
+    FormerNames names;
+    if (!itemsInAlbums.isEmpty() && before.itemsLoaded) {
+        const ItemData base = withTextsInUtf8(before).data;
+        MovedItems moved = compare(base, before.block.mCatalogUpdated, catalogFile, fresh.data, blocks);
+        const auto nameOfFolder = [](const ItemData &data, quint32 item) {
+            return itemNameOnDisk(data, data.record(item)->parent);
+        };
+        for (const quint32 item : itemsInAlbums) {
+            const quint32 now = base.record(item) ? moved.find(item) : 0;
+            const QByteArray name = itemNameOnDisk(base, item);
+            if (now
+                && (itemNameOnDisk(fresh.data, now) != name
+                    || nameOfFolder(fresh.data, now) != nameOfFolder(base, item)))
+                names.add(item, name, now);
+        }
+    }
+    names.storeIn(fresh.fields);
 }
 
 // Cataloging may have taken hours, so don't give up just because another computer is saving the catalog.
@@ -131,10 +163,15 @@ Result lsDoAnUpdate(
     if (!old)
         return Result::FileNotFound;
     LostEdits lost;
+    const QList<quint32> itemsInAlbums = ask<Albums>()->albumsByItem(id).uniqueKeys();
     const auto keep = [&](const CatalogContents &now, CatalogContents &fresh) {
         lost = {};
         keepOwnValues(now, fresh);
-        return keepEditsSince(startedFrom, old->path(), now, fresh.data, catalog.blocks.get(), &lost);
+        const BLOBWriterRef *blocks = catalog.blocks.get();
+        const Result refusal = keepEditsSince(startedFrom, old->path(), now, fresh.data, blocks, &lost);
+        if (!refusal)
+            noteFormerNames(itemsInAlbums, now.itemsLoaded ? now : startedFrom, old->path(), fresh, blocks);
+        return refusal;
     };
     const Result result = replaceWhereverItIs(old, catalog, keep, waitFor);
     if (result == Result::UpdateOvertaken)

@@ -1,5 +1,6 @@
 #include "catalog/entries/itemreference.h"
 
+#include "catalog/contents/formernames.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
 
@@ -75,6 +76,7 @@ public:
             lookAtOldID(i);
         if (!m_wanted.isEmpty())
             lookAtAll();
+        lookAtFormerNames();
         for (const QList<size_t> &left : std::as_const(m_wanted)) {
             for (const size_t i : left)
                 takeSecondBest(i);
@@ -142,6 +144,20 @@ private:
                 InFolder &inFolder = m_inFolder[i];
                 inFolder = {item.id(), inFolder.count + 1};
             }
+        }
+    }
+
+    void lookAtFormerNames()
+    {
+        const FormerNames names(m_wanted.isEmpty() ? CatalogFields() : m_catalog.fields());
+        for (QList<size_t> &left : m_wanted) {
+            left.removeIf([&](size_t i) {
+                const quint32 item = names.find(m_references[i]->itemID, m_references[i]->name);
+                const bool isFree = item && !m_taken.contains(item) && ItemReader(m_catalog, item);
+                if (isFree)
+                    take(i, item);
+                return isFree;
+            });
         }
     }
 

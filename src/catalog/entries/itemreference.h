@@ -33,8 +33,9 @@ struct ItemReference {
 // Finds the items for references to the same catalog. Cameras reuse names, so a name alone is never enough.
 // These are tried in order, and each item is used for only one reference:
 //    1. the same name, folder name and date, preferably with the old ID
-//    2. the old ID, if the name and either folder name or date are the same
-//    3. the only item of that name in a folder of that name
+//    2. the item that had this ID and name before the last update (FormerNames)
+//    3. the old ID, if the name and either folder name or date are the same
+//    4. the only item of that name in a folder of that name
 // 0 means not found.
 std::vector<quint32> findReferenced(
     const CatalogSnapshot &catalog, std::span<const ItemReference *const> references);

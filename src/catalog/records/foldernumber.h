@@ -10,6 +10,6 @@ inline quint32 folderNumber(const ItemRecord &item)
     return item.isOneFile() || item.flags & ItemFlag::Archive ? 0 : item.creator;
 }
 
-// An item field with such a number for a file, in hexadecimal. Catalogs only store it for files of the same
-// size and date in one folder, which nothing else could tell apart if they exchange their names.
+// An item field with such a number for a file, in hexadecimal. Catalogs only store it where little else tells
+// which file is which: for songs, and for files of the same size and date in one folder.
 constexpr quint32 fileNumberField = 6;

@@ -480,6 +480,7 @@ bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy, QStri
         const std::lock_guard lock(d.mutex);
         d.keptEdits.push_back({path, d.edits});
     }
+    RunLoop::onMain([] { ask<Albums>()->saveNow(); }, true); // albums come first; see there
     save(*catalog).ignore("it's tried again every minute, and people are told then");
     forgetSavedEdits(d); // if the catalog had them already, there was nothing to save
     announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog->id()));

@@ -47,6 +47,12 @@ quint64 ComparedItem::thumbnail() const
     return version->m_thumbnails.size(record->id);
 }
 
+bool ComparedItem::hasNumberOf(const ComparedItem &other) const
+{
+    const ComparedVersion::NumberKey own = version->numberOf(*record);
+    return own.first && own == other.version->numberOf(*other.record);
+}
+
 Shot ComparedItem::shot() const
 {
     QHash<quint32, Shot> &shots = version->m_shots;
@@ -205,9 +211,7 @@ quint32 ComparedVersion::onlyItem(const NumberKey &key)
 ComparedItem ComparedVersion::withNumberOf(const ComparedItem &item)
 {
     const NumberKey key = item.version->numberOf(*item.record);
-    const ComparedItem found =
-        key.first && item.version->onlyItem(key) ? this->item(onlyItem(key)) : ComparedItem();
-    return found && item->isOneFile() && !hasSameContent(item, found) ? ComparedItem() : found;
+    return key.first && item.version->onlyItem(key) ? this->item(onlyItem(key)) : ComparedItem();
 }
 
 std::span<const ComparedVersion::Entry> ComparedVersion::ofSize(quint64 size)

@@ -26,6 +26,7 @@ struct ComparedItem {
     QByteArray name() const; // on the disk, in the same spelling in both versions
     QByteArray comment() const;
     quint64 thumbnail() const; // its size
+    bool hasNumberOf(const ComparedItem &other) const; // on the disk
     Shot shot() const;
     void readThumbnail() const; // adds its checksum to the shot, so that showTheSame() becomes certain
 };
@@ -69,8 +70,7 @@ public:
     // The files in the folder that have this name, or have it before their extension.
     std::vector<ComparedItem> filesCalled(quint32 folder, const QByteArray &name);
     std::vector<ComparedItem> withFactsOf(const ComparedItem &item); // of the other version
-    // The same item of the other version, wherever it is now. Empty if the disk doesn't tell, or if it's a
-    // file whose content has changed.
+    // The same item of the other version, wherever it is now. Empty if the disk doesn't tell.
     ComparedItem withNumberOf(const ComparedItem &item);
     std::span<const Entry> ofSize(quint64 size); // also if only its lower half is the same
     QList<quint32> withComment(const QByteArray &comment);

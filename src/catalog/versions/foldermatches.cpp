@@ -37,7 +37,7 @@ ComparedItem FolderMatches::folderOf(const ComparedItem &item)
 bool FolderMatches::hasStayed(const ComparedItem &item)
 {
     const ComparedItem there = inItsPlace(item);
-    if (!there || !there->isOneFile())
+    if (!there || !there->isOneFile() || there != namesake(item))
         return bool(there);
     // Photos of a burst can have the same size and date.
     const bool havePictures = item->flags & there->flags & ItemFlag::HasBlocks;
@@ -61,19 +61,25 @@ ComparedItem FolderMatches::namesake(const ComparedItem &item, bool isOneFile)
 }
 
 // A program may have kept the original when it edited a file. Then people go on with the edited one, although
-// the original has the number.
+// the original has the number. So if a file is unchanged, its number counts only where others look the same.
 static ComparedItem withSameNumber(const ComparedItem &item)
 {
     const ComparedItem found = item.otherVersion().withNumberOf(item);
-    return found && item->isOneFile() && !areUnrelatedNames(item.name(), found.name()) ? ComparedItem()
-                                                                                       : found;
+    if (!found || !item->isOneFile() || !hasSameContent(item, found))
+        return found;
+    const bool isOneOfSeveral =
+        item.otherVersion().withFactsOf(item).size() > 1 || item.version->withFactsOf(found).size() > 1;
+    return isOneOfSeveral && areUnrelatedNames(item.name(), found.name()) ? found : ComparedItem();
 }
 
 ComparedItem FolderMatches::recognize(const ComparedItem &item)
 {
+    const ComparedItem sameName = item->isOneFile() ? namesake(item) : ComparedItem();
+    if (sameName && item.hasNumberOf(sameName))
+        return sameName;
     if (const ComparedItem same = withSameNumber(item))
         return same;
-    const ComparedItem likeliest = item->isOneFile() ? namesake(item) : likeliestFolder(item);
+    const ComparedItem likeliest = item->isOneFile() ? sameName : likeliestFolder(item);
     return likeliest && withSameNumber(likeliest) ? ComparedItem() : likeliest;
 }
 

@@ -19,7 +19,9 @@ public:
     ComparedItem inItsPlace(const ComparedItem &item);
     // Where the contents of the folder or archive around the item have gone.
     ComparedItem folderOf(const ComparedItem &item);
-    bool hasStayed(const ComparedItem &item); // and has the same content
+    // Whether that is certain: it has the same content there, or its number tells that it was renamed or
+    // moved.
+    bool hasStayed(const ComparedItem &item);
 
 private:
     ComparedItem namesake(const ComparedItem &item);

@@ -8,8 +8,10 @@
 // Tells which file was which, after a catalog was made again from its volume. Meanwhile, people may have
 // renamed, moved, exchanged and edited files and folders, or put new photos where others were.
 //   - Folders are recognized by the files in them (FolderMatches).
-//   - An unchanged file is the one with the same number on the disk, if it has one, or in its old place.
-//   - Otherwise, it's the one that is most like it: in size and dates, in its picture, in its name
+//   - If files have numbers on the disk, these tell which one was edited and renamed, and which of several
+//     that look the same is which.
+//   - Otherwise, an unchanged file in its old place is the same one.
+//   - If it isn't there, it's the one that is most like it: in size and dates, in its picture, in its name
 //     (FileMatches).
 //   - If that isn't clear, it's the one in its old place, unless that must be another one.
 //   - A file that has nothing else in common with the old ones is the only missing one with its comment.

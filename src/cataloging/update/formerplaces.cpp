@@ -92,14 +92,13 @@ const ItemRecord *FormerPlaces::ofNumbered(const FoundEntry &entry, const FoundF
     const ItemRecord &now = entry.record;
     const quint32 number = now.isOneFile() ? entry.fileNumber : folderNumber(now);
     const ItemRecord *item = now.isOneFile() ? m_items.file(number) : m_items.folder(number);
-    const bool isSame = item
-        && (now.isOneFile()
-                ? item->size() == now.size() && m_shifts.isSameMoment(item->modified, now.modified)
-                    && areUnrelatedNames(
-                        m_items.diskName(*item).toByteArray(), entry.catalogName().toByteArray())
-                : m_shifts.isSameBirth(item->created, now.created)
-                    || zoneShiftBetween(item->created, now.created));
-    if (!isSame || (item->parent == parent.previous && m_items.diskName(*item) == entry.catalogName()))
+    if (!item || (item->parent == parent.previous && m_items.diskName(*item) == entry.catalogName()))
+        return nullptr;
+    const bool isSame = now.isOneFile()
+        ? item->size() == now.size() && m_shifts.isSameMoment(item->modified, now.modified)
+            && areUnrelatedNames(m_items.diskName(*item).toByteArray(), entry.catalogName().toByteArray())
+        : m_shifts.isSameBirth(item->created, now.created) || zoneShiftBetween(item->created, now.created);
+    if (!isSame)
         return nullptr;
     platform::FileId there;
     const bool isThere = platform::fileId(m_source.path + m_items.pathOf(*item), &there) == 0

@@ -1,5 +1,6 @@
 #include "cataloging/walk/examinefolder.h"
 
+#include "catalog/media/filekinds.h"
 #include "catalog/records/foldernumber.h"
 #include "cataloging/update/previousversion.h"
 #include "cataloging/walk/entryrecords.h"
@@ -36,8 +37,10 @@ bool isDamagedEntry(int error)
     return error == EIO || error == EBADMSG || error == EUCLEAN;
 }
 
-// Two files of the same size and date can exchange their names. Only their numbers tell that.
-static void storeNumbersOfEqualFiles(const PreviousVersion *previous, std::vector<FoundEntry> &entries)
+// Two files of the same size and date can exchange their names, and people retag and rename whole albums of
+// songs at once. Only their numbers tell which is which. Photos have more that lasts, such as their capture
+// date, and numbers for a large photo library would make its updates slower.
+static void storeNumbers(const PreviousVersion *previous, std::vector<FoundEntry> &entries)
 {
     const auto contentOf = [](const FoundEntry &file) {
         return file.record.size() ^ quint64(file.record.modified) << 32;
@@ -55,7 +58,9 @@ static void storeNumbersOfEqualFiles(const PreviousVersion *previous, std::vecto
     }
     for (FoundEntry &entry : entries) {
         const bool hadEqual = previous && previous->hasNumberOf(entry); // which may be gone now
-        if (entry.fileNumber && (hadEqual || std::ranges::binary_search(repeated, contentOf(entry))))
+        const bool isSong = entry.isForReaders && fileKinds(entry.name) & FileKind::Song;
+        if (entry.fileNumber
+            && (isSong || hadEqual || std::ranges::binary_search(repeated, contentOf(entry))))
             entry.values.insert(fileNumberField, QByteArray::number(entry.fileNumber, 16));
     }
 }
@@ -102,5 +107,5 @@ void examineListing(const ScanSource &source, const PreviousVersion *previous, F
         foldSequences(source, folder.entries);
     if (previous)
         previous->recognise(folder, listing, stop);
-    storeNumbersOfEqualFiles(previous, folder.entries);
+    storeNumbers(previous, folder.entries);
 }

@@ -204,8 +204,10 @@ bool AlbumContent::findItemsIn(const CatalogSnapshot &snapshot, const std::vecto
         Item &item = *items[i];
         const bool isCatalog = item.reference.itemID == 0;
         item.catalog = isCatalog || found[i] != 0 ? catalog : noID;
-        if (found[i] != 0)
-            haveOtherIDs |= std::exchange(item.reference.itemID, found[i]) != found[i];
+        if (found[i] != 0 && found[i] != item.reference.itemID) {
+            item.follow(ItemReader(snapshot, found[i])); // its name may be new, too
+            haveOtherIDs = true;
+        }
     }
     return haveOtherIDs;
 }
