@@ -11,5 +11,5 @@ inline quint32 folderNumber(const ItemRecord &item)
 }
 
 // An item field with such a number for a file, in hexadecimal. Catalogs only store it where little else tells
-// which file is which: for songs, and for files of the same size and date in one folder.
+// which file is which: for songs and films, and for files of the same size in one folder.
 constexpr quint32 fileNumberField = 6;

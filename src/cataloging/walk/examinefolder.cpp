@@ -37,30 +37,28 @@ bool isDamagedEntry(int error)
     return error == EIO || error == EBADMSG || error == EUCLEAN;
 }
 
-// Two files of the same size and date can exchange their names, and people retag and rename whole albums of
-// songs at once. Only their numbers tell which is which. Photos have more that lasts, such as their capture
-// date, and numbers for a large photo library would make its updates slower.
+// Uncompressed scans all have the same size, and people retag and rename whole albums of songs or films at
+// once. Only their numbers tell which is which. Photos have more that lasts, such as their capture date, and
+// numbers for a large photo library would make its updates slower.
 static void storeNumbers(const PreviousVersion *previous, std::vector<FoundEntry> &entries)
 {
-    const auto contentOf = [](const FoundEntry &file) {
-        return file.record.size() ^ quint64(file.record.modified) << 32;
-    };
-    std::vector<quint64> contents, repeated;
-    contents.reserve(entries.size());
+    std::vector<quint64> sizes, repeated;
+    sizes.reserve(entries.size());
     for (const FoundEntry &entry : entries) {
         if (entry.fileNumber)
-            contents.push_back(contentOf(entry));
+            sizes.push_back(entry.record.size());
     }
-    std::ranges::sort(contents);
-    for (size_t i = 1; i < contents.size(); ++i) {
-        if (contents[i] == contents[i - 1])
-            repeated.push_back(contents[i]);
+    std::ranges::sort(sizes);
+    for (size_t i = 1; i < sizes.size(); ++i) {
+        if (sizes[i] == sizes[i - 1])
+            repeated.push_back(sizes[i]);
     }
     for (FoundEntry &entry : entries) {
         const bool hadEqual = previous && previous->hasNumberOf(entry); // which may be gone now
-        const bool isSong = entry.isForReaders && fileKinds(entry.name) & FileKind::Song;
+        const bool isSongOrFilm =
+            entry.isForReaders && fileKinds(entry.name) & (FileKind::Song | FileKind::Movie);
         if (entry.fileNumber
-            && (isSong || hadEqual || std::ranges::binary_search(repeated, contentOf(entry))))
+            && (isSongOrFilm || hadEqual || std::ranges::binary_search(repeated, entry.record.size())))
             entry.values.insert(fileNumberField, QByteArray::number(entry.fileNumber, 16));
     }
 }
