@@ -31,7 +31,7 @@ bool askToKeepPartialCatalog(const QString &name);
 Result mayEmptyCatalog(const QString &source, const QString &name, quint64 itemsBefore, bool interactive);
 // The same for an update that found only other files.
 Result mayReplaceAllItems(const QString &source, const QString &name, quint64 itemsBefore, bool interactive);
-// The same for items that are missing on an older copy of the disk.
+// The same for items that are missing on what may be an older copy of the disk.
 Result mayRemoveMissing(const QString &source, const QString &name, quint64 items, bool interactive);
 
 // Describes an unattended update for the UpdaterLog.

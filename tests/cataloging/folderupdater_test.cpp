@@ -104,14 +104,15 @@ TEST_F(FolderUpdater, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
     m_bench.write("trip/new.txt");
     const CatalogRef catalog = m_bench.catalog();
     annotate(catalog, "trip/new.txt", 3);
+    constexpr int day = 24 * 60 * 60;
+    setUpdated(catalog, day); // later than the last change on this disk
     QFile::remove(m_bench.path("trip/new.txt"));
-    m_bench.setModified("trip", 1'600'000'000);
     m_bench.answer = AlertAnswer::FirstButton;
     EXPECT_EQ(update(catalog, "trip/"), Result::Cancelled);
     ASSERT_EQ(m_bench.alerts.size(), 1);
     EXPECT_EQ(m_bench.alerts[0].message, Text::RemoveMissingItemsQuestion("trip"));
     EXPECT_EQ(annotation(catalog, "trip/new.txt"), 3);
-    m_bench.setModified("trip", QDateTime::currentSecsSinceEpoch());
+    setUpdated(catalog, 0);
     EXPECT_EQ(update(catalog, "trip/"), Result::Ok);
     EXPECT_FALSE(pathsOf(catalog).contains("trip/new.txt"));
 }

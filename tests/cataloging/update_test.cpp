@@ -1119,35 +1119,41 @@ TEST(Update, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
 {
     constexpr int day = 24 * 60 * 60;
     constexpr char exFat[] = R"(, "fileSystem": "exfat", "device": "/dev/sdb1")",
-                   otherSize[] = R"(, "fileSystem": "exfat", "device": "/dev/sdb1", "totalBytes": 6000000)";
+                   cloud[] = R"(, "fileSystem": "fuse.rclone")",
+                   otherSize[] = R"(, "device": "/dev/sdb1", "totalBytes": 6000000)";
     const struct {
         const char *photo; // that isn't on this disk
-        const char *folder;
-        int age; // of the date of that folder, in seconds
+        int updated, trip; // when the other copy and its folder "trip" were last changed, in seconds from now
         const char *facts;
         bool asks;
     } cases[] = {
-        {"trip/new.jpg", "trip", day, "", true},
-        {"new.jpg", "", day, "", true},
-        {"new/new.jpg", "", day, "", true},
-        {"new.jpg", "trip", day, "", true}, // other files were added to this disk
-        {"trip/new.jpg", "trip", 0, "", false}, // people have deleted it
-        {"trip/new.jpg", "trip", day, exFat, true},
-        {"trip/new.jpg", "trip", 0, exFat, false},
-        {"trip/new.jpg", "trip", 0, otherSize, true},
+        {"trip/new.jpg", day, 0, "", true},
+        {"new.jpg", day, 0, "", true},
+        {"new/new.jpg", day, 0, "", true},
+        {"new.jpg", 0, day, "", true}, // other files were added to this disk
+        {"trip/new.jpg", 0, 0, "", false}, // people have deleted it
+        {"new/new.jpg", 0, 0, "", false},
+        {"trip/new.jpg", day, 0, exFat, true},
+        {"trip/new.jpg", 0, 0, exFat, false},
+        {"new/new.jpg", 0, 0, exFat, true}, // the top folder has no date that would tell
+        {"new/new.jpg", day, 0, cloud, false}, // folders there keep their dates
+        {"trip/new.jpg", 0, 0, otherSize, true},
     };
-    for (const auto &[photo, folder, age, facts, asks] : cases) {
-        SCOPED_TRACE(photo + std::string(facts) + std::to_string(age));
+    for (const auto &[photo, updated, trip, facts, asks] : cases) {
+        SCOPED_TRACE(testing::Message() << photo << facts << ' ' << updated << ' ' << trip);
         Workbench bench;
         bench.writePhoto("trip/old.jpg");
         bench.writePhoto(photo, 100);
+        const qint64 now = QDateTime::currentSecsSinceEpoch();
+        bench.setModified("trip", now + trip);
         const CatalogRef catalog = bench.catalog();
         annotate(catalog, photo, 3);
+        setUpdated(catalog, updated);
 
         bench.mount(facts);
         QFile::remove(bench.path(photo));
         QDir().rmdir(bench.path("new"));
-        bench.setModified(folder, QDateTime::currentSecsSinceEpoch() - age);
+        bench.setModified("trip", now);
         EXPECT_EQ(bench.update(catalog).result, asks ? int(Result::UpdateFolderMissing) : 0);
         EXPECT_EQ(pathsOf(catalog).contains(photo), asks);
         if (!asks)

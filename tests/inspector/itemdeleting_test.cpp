@@ -82,7 +82,7 @@ TEST_F(Deleting, OriginalsGoToTheTrashAndTheQuestionCountsThoseOnDisk)
     EXPECT_EQ(feDeleteFileAtPath(disk.path("2.txt")), 0);
     EXPECT_EQ(hub.deleteItems(items({"Rome/a.jpg", "Rome", "1.txt", "2.txt"}), true), 0);
     EXPECT_THAT(question(), HasSubstr("5 files on disk will be moved to the Trash"));
-    EXPECT_THAT(question(), HasSubstr("One item is no longer on the disk"));
+    EXPECT_THAT(question(), HasSubstr("One item wasn't found on the connected disk"));
     EXPECT_THAT(disk.filesInCatalog(), ElementsAre("3.txt", "Oslo/d.jpg", "Oslo/d.xmp", "x.zip/in.txt"));
     EXPECT_THAT(disk.filesOnDisk(), ElementsAre("3.txt", "Oslo/d.jpg", "Oslo/d.xmp", "x.zip/in.txt"));
     EXPECT_THAT(trash(), testing::IsSupersetOf({"Rome", "1.txt"}));
@@ -93,7 +93,7 @@ TEST_F(Deleting, TheQuestionAboutOneMissingFileSaysThatItIsGone)
     alerts.button = "Remove";
     EXPECT_EQ(feDeleteFileAtPath(disk.path("2.txt")), 0);
     EXPECT_EQ(hub.deleteItems(items({"2.txt"}), true), 0);
-    EXPECT_THAT(question(), HasSubstr("It's no longer on the disk."));
+    EXPECT_THAT(question(), HasSubstr("It wasn't found on the connected disk."));
 }
 
 TEST_F(Deleting, FilesInArchivesStayInTheCatalogBecauseTheyCannotGoToTheTrash)

@@ -141,7 +141,7 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
     if (isEmptied)
         m_emptied.push_back(*folder.previous);
     if (folder.previous && !folder.isNew)
-        m_dates.insert(*folder.previous, listing.modified);
+        m_dates.insert(*folder.previous, listing.changed);
 }
 
 // What people wrote about an item belongs to the file only if that turns out to be the same one.

@@ -53,7 +53,7 @@ struct FolderDifferences {
     std::vector<quint32> missing; // without their contents
     std::vector<quint32> emptied; // subfolders that had items and are empty now
     std::vector<UnreadPath> unread;
-    QHash<quint32, qint64> dates; // of the folders when they were read; see platform::FolderListing
+    QHash<quint32, qint64> dates; // when the folders last changed; see platform::FolderListing
 };
 
 // Only compares names, which is fast. Call these functions on a background thread.

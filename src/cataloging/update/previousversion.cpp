@@ -12,12 +12,10 @@
 #include <algorithm>
 #include <cerrno>
 
-// Network volumes and the file systems of containers can change their size.
-static bool isOnOtherDisk(const dbmemCatBlock &before, const catSettingsBlock &now)
+static bool isOnDisk(const QString &volumePath)
 {
-    const std::optional<platform::Volume> volume = platform::volumeOf(now.volumePath);
-    return volume && volume->device.startsWith("/dev/") && before.mSizeOfVolume
-        && before.mSizeOfVolume != now.volumeInfo.totalCapacity;
+    const std::optional<platform::Volume> volume = platform::volumeOf(volumePath);
+    return volume && volume->device.startsWith("/dev/");
 }
 
 PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSource &source)
@@ -30,7 +28,9 @@ PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSour
     , m_places(source, m_items, m_shifts, m_annotations)
     , m_lastUpdate(unixTimeFromCivil(convMacDateTimeToCFDateRef(m_updated).addSecs(60 * m_shifts.smallest())))
     , m_haveFolderDates(datesItsFolders(source.settings.volumePath))
-    , m_isOnOtherDisk(isOnOtherDisk(contents.block, source.settings))
+    , m_isOnDisk(isOnDisk(source.settings.volumePath))
+    , m_isOnOtherDisk(m_isOnDisk && contents.block.mSizeOfVolume
+          && contents.block.mSizeOfVolume != source.settings.volumeInfo.totalCapacity)
 {
 }
 
@@ -88,9 +88,9 @@ void PreviousVersion::recognise(
             unchanged.push_back(&entry);
     }
     Missed missed{siblings.missed(true), siblings.missed(false), {numbered.begin(), numbered.end()}};
-    const auto lacks = [&](const ItemRecord *item) { return isOlder(listing.modified, *item); };
+    const auto lacks = [&](const ItemRecord *item) { return isOlder(listing.changed, *item); };
     folder.isOlder = !folder.listed
-        && (isOlder(listing.modified, folder.previous.value_or(0)) || std::ranges::any_of(missed.files, lacks)
+        && (isOlder(listing.changed, folder.previous.value_or(0)) || std::ranges::any_of(missed.files, lacks)
             || std::ranges::any_of(missed.folders, lacks));
     std::ranges::sort(missed.files, {}, &ItemRecord::size);
     others += missed.files.size();
@@ -345,22 +345,25 @@ ItemRecord PreviousVersion::withFormerDates(ItemRecord now, quint32 likely) cons
     return now;
 }
 
-bool PreviousVersion::isEarlier(qint64 folderDate, TMTime date) const
+bool PreviousVersion::isEarlier(qint64 changed, TMTime date) const
 {
     constexpr qint64 nanoseconds = 1'000'000'000;
-    return folderDate > 0
-        && std::ranges::max(m_shifts.earlierReadings(m_source.minutes(folderDate / nanoseconds))) < date;
+    return std::ranges::max(m_shifts.earlierReadings(m_source.minutes(changed / nanoseconds))) < date;
 }
 
-bool PreviousVersion::isOlder(qint64 folderDate, quint32 folder) const
+bool PreviousVersion::isOlder(qint64 changed, quint32 folder) const
 {
     const ItemRecord *before = data().record(folder);
-    return (m_isOnOtherDisk && !m_haveFolderDates) || (before && isEarlier(folderDate, before->modified));
+    return m_isOnOtherDisk || (before && changed > 0 && isEarlier(changed, before->modified));
 }
 
-bool PreviousVersion::isOlder(qint64 folderDate, const ItemRecord &missing) const
+bool PreviousVersion::isOlder(qint64 changed, const ItemRecord &missing) const
 {
-    return m_haveFolderDates && isEarlier(folderDate, missing.created);
+    if (!m_haveFolderDates && !m_isOnDisk)
+        return false;
+    // FAT and exFAT don't store a date for the top folder, so the system makes one up.
+    const bool hasDate = m_haveFolderDates || missing.parent || !m_source.settings.sourceIsVolumeRoot;
+    return !hasDate || isEarlier(changed, std::max(convMacTime2TamblorTime(m_updated), missing.created));
 }
 
 void PreviousVersion::findMoved(quint32 folder, MovedItems &moved, std::vector<bool> &found) const

@@ -45,12 +45,12 @@ public:
     // The dates that a file or folder had in the catalog before the computer's clock changed to another time
     // zone. `likely` is the item that it seems to be, or 0.
     ItemRecord withFormerDates(ItemRecord now, quint32 likely) const;
-    // Whether a folder shows that this is an older copy of the disk: it has an earlier date than in the
-    // catalog, or than an item that is missing in it. Some file systems don't date their folders reliably.
-    // There, a disk of another size counts, too. `folderDate` is the one on the disk, in nanoseconds since
-    // 1970. One such folder is enough, because people may have added files to the others since.
-    bool isOlder(qint64 folderDate, quint32 folder) const;
-    bool isOlder(qint64 folderDate, const ItemRecord &missing) const;
+    // Whether a folder shows that this may be an older copy of the disk: something is missing in it, although
+    // it hasn't changed since the last update, or the catalog knows a later change of it. A disk of another
+    // size counts, too. One such folder is enough, because people may have added files to the others since.
+    // Where a deletion leaves no date, this may be the disk itself. `changed` is that of FolderListing.
+    bool isOlder(qint64 changed, quint32 folder) const;
+    bool isOlder(qint64 changed, const ItemRecord &missing) const;
     // Marks the old contents of a folder that are somewhere else now.
     void findMoved(quint32 folder, MovedItems &moved, std::vector<bool> &found) const;
     // Whether a folder contains one of these items, and it wasn't found anywhere.
@@ -79,7 +79,7 @@ private:
     bool mayHaveNewTags(const ItemRecord &before, const ItemRecord &now) const;
     void keepFindings(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
     bool hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const;
-    bool isEarlier(qint64 folderDate, TMTime date) const;
+    bool isEarlier(qint64 changed, TMTime date) const;
     bool hasSameSize(const ItemRecord &before, const FoundEntry &entry, const FoundFolder &folder) const;
     void keepAsItWas(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder) const;
 
@@ -91,5 +91,5 @@ private:
     const PreviousArchives m_archives;
     const FormerPlaces m_places;
     const qint64 m_lastUpdate; // Unix time, in whole minutes
-    const bool m_haveFolderDates, m_isOnOtherDisk;
+    const bool m_haveFolderDates, m_isOnDisk, m_isOnOtherDisk;
 };

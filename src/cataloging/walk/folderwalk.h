@@ -31,7 +31,7 @@ public:
     // Whether an update found none of the files it knew, although people would miss some. On a new computer,
     // another folder may have the same path. Or it's another memory card.
     bool foundOnlyOthers() const { return m_foundOnlyOthers; }
-    // The number of items that people would miss, if this seems to be an older copy of the disk that was
+    // The number of items that people would miss, if this may be an older copy of the disk that was
     // cataloged. Such a copy lacks what was added to the other one.
     quint64 missingOnOlderDisk() const { return m_missingOnOlderDisk; }
 

@@ -153,6 +153,16 @@ static void findCompanions(std::vector<FolderEntry> &entries)
         entry.hasAttributes = owners.contains(entry.name.data());
 }
 
+static int readLastChange(int folder, qint64 *changed)
+{
+    struct stat found;
+    if (::fstat(folder, &found) != 0)
+        return errno;
+    const auto nanoseconds = [](const timespec &time) { return time.tv_sec * 1'000'000'000 + time.tv_nsec; };
+    *changed = std::max(nanoseconds(found.st_mtim), nanoseconds(found.st_ctim));
+    return 0;
+}
+
 int readFolder(const QByteArray &path, const FileId &root, const std::atomic<bool> &stop,
     FolderListing *listing, const FolderSieve &sieve)
 {
@@ -168,9 +178,8 @@ int readFolder(const QByteArray &path, const FileId &root, const std::atomic<boo
     bool knowsKinds = true;
     if (const int error = readNames(folder, stop, listing, &knowsKinds))
         return error;
-    if (const int error = fileId(folder, &id))
+    if (const int error = readLastChange(folder, &listing->changed))
         return error;
-    listing->modified = id.modified;
     findCompanions(listing->entries);
     if (sieve && knowsKinds)
         sieve(listing->entries);

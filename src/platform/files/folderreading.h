@@ -30,7 +30,9 @@ struct FolderEntry {
 struct FolderListing {
     std::vector<char> names; // the entries' names point to this
     std::vector<FolderEntry> entries; // in the order of the file system
-    qint64 modified = 0; // the date of the folder after its names were read, in nanoseconds since 1970
+    // When the folder last changed, in nanoseconds since 1970. This can be later than its modification date,
+    // because rsync and others restore that after they have changed a folder.
+    qint64 changed = 0;
 };
 
 // Removes uninteresting entries when only their names and kinds are known, which is much faster than reading

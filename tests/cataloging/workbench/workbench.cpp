@@ -251,6 +251,15 @@ void annotate(const CatalogRef &catalog, const QString &path, int label)
     ASSERT_EQ(dbSetCatalogItemComment(catalog->id(), item, "über " + QString::number(label)), 0);
 }
 
+void setUpdated(const CatalogRef &catalog, int seconds)
+{
+    const auto edit = [=](dbmemCatBlock &block, CatalogFields &) {
+        block.mCatalogUpdated = convRemoveSecondsFromMacDate(KVGetDateTime() + MacSeconds(seconds));
+        return int(Result::Ok);
+    };
+    ASSERT_EQ(catalog->editFields(edit), 0);
+}
+
 int annotation(const CatalogRef &catalog, const QString &path)
 {
     const quint32 label = labelAt(catalog, path);

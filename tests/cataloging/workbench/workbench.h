@@ -66,6 +66,7 @@ QByteArray fieldAt(const CatalogRef &catalog, const QString &path, quint32 field
 QByteArray thumbnailAt(const CatalogRef &catalog, const QString &path);
 quint32 labelAt(const CatalogRef &catalog, const QString &path);
 void annotate(const CatalogRef &catalog, const QString &path, int label); // also sets a matching comment
+void setUpdated(const CatalogRef &catalog, int seconds); // the date of its last update, from now
 int annotation(const CatalogRef &catalog, const QString &path); // the label; -1 if the comment is different
 // The names of the files that an update opens, in this process or another.
 QStringList openedByUpdate(Workbench &bench, const CatalogRef &catalog);
