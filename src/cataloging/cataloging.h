@@ -43,8 +43,8 @@ inline constexpr Notification<pmrToken> CatalogUpdateBegins{"catUpdateBegins"};
 
 // The value of Notify::CatalogingDone. It is posted on the main thread, when the catalog is saved and
 // catalogingProcessCount() no longer counts this run. If an unattended update finds nothing but the catalog
-// has items, or only other files or a possible older copy of the disk although people would miss some of these items,
-// it changes nothing and ends with Result::UpdateFolderMissing.
+// has items, or only other files or a possible older copy of the disk although people would miss some of
+// these items, it changes nothing and ends with Result::UpdateFolderMissing.
 struct CatalogingOutcome {
     QString sourcePath;
     int result = 0; // Result::Cancelled: people stopped it, and nothing was kept

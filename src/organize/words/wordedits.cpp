@@ -194,8 +194,8 @@ bool renameWord(Kind kind, const QString &from, const QString &to)
 {
     Words others = WordList::of(kind).words();
     others.remove(from);
-    const auto where = askWhere(
-        Text::RenameWordQuestion(from, to), others.has({to}) ? Text::NamesBecomeOne(to) : QString());
+    const auto where =
+        askWhere(Text::RenameWordQuestion(from, to), others.has({to}) ? Text::NamesBecomeOne(to) : QString());
     if (!where)
         return false;
     const auto rename = [&, list = Words(WordList::of(kind).levels())](const QStringList &words) {
