@@ -109,9 +109,9 @@ TEST_F(MetadataCommands, RateAndRotateWhereThatIsPossible)
 
 TEST_F(MetadataCommands, NameThePhotosAndVideosThatTheyLeaveOut)
 {
-    const SampleVolume other{library, {{"a.jpg"}, {"b.png"}, {"c.mp4"}, {"d.txt"}, {"e.exr"}}};
-    const ItemList all = {
-        other.at("a.jpg"), other.at("b.png"), other.at("c.mp4"), other.at("d.txt"), other.at("e.exr")};
+    const SampleVolume other{library, {{"a.jpg"}, {"b.png"}, {"c.mp4"}, {"d.txt"}, {"e.exr"}, {"f.mp3"}}};
+    const ItemList all = {other.at("a.jpg"), other.at("b.png"), other.at("c.mp4"), other.at("d.txt"),
+        other.at("e.exr"), other.at("f.mp3")};
     run("rotateLeft", all);
     ASSERT_EQ(tool->writes.size(), 1);
     ASSERT_EQ(people.shown.size(), 1);
@@ -120,7 +120,8 @@ TEST_F(MetadataCommands, NameThePhotosAndVideosThatTheyLeaveOut)
         << qPrintable(people.shown[0].information);
     run("setStarRating", all, 3);
     ASSERT_EQ(people.shown.size(), 2);
-    EXPECT_EQ(people.shown[1].message, "'e.exr' was not changed.");
+    EXPECT_EQ(people.shown[1].message, "2 files were not changed.");
+    EXPECT_TRUE(people.shown[1].information.endsWith("\n\ne.exr\nf.mp3"));
 }
 
 TEST_F(MetadataCommands, SayWhyASingleFileCannotBeChanged)

@@ -101,6 +101,21 @@ TEST_F(MovieSheetFiles, AreUprightLikeTheVideo)
     EXPECT_EQ(colorsOfFrames(sheet, 3, 400), "rgb");
 }
 
+TEST_F(MovieSheetFiles, TellWhichVideosAreIncomplete)
+{
+    const QString film = "-f lavfi -i testsrc=s=320x240:r=5:d=30 -c:v libx264 -g 20 -movflags +faststart";
+    ItemList movies = {item(QFileInfo(madeByFfmpeg(folder.filePath("whole.mov"), film)).fileName())};
+    for (const QString name : {"cut.mov", "cut.mkv"}) {
+        const QByteArray whole = contentOf(madeByFfmpeg(folder.filePath(name), film));
+        writeFile(folder.filePath(name), whole.first(whole.size() * 6 / 10));
+        movies << item(name);
+    }
+    EXPECT_TRUE(makeMovieSheets(movies, sheets));
+    ASSERT_EQ(messages.size(), 1);
+    EXPECT_TRUE(messages[0].startsWith("2 videos are incomplete")) << qPrintable(messages[0]);
+    EXPECT_TRUE(messages[0].endsWith("cut.mov\ncut.mkv")) << qPrintable(messages[0]);
+}
+
 TEST_F(MovieSheetFiles, ContinueAfterUnreadableVideosAndReportThemOnce)
 {
     writeFile(folder.filePath("broken.mp4"), "no video at all");

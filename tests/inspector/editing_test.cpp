@@ -947,6 +947,16 @@ TEST_F(Editing, SeveralItemsCanGetACommentWhileTheirDiskIsNotMounted)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+TEST_F(Editing, PeopleAreToldThatSomeOfSeveralItemsCannotHoldAText)
+{
+    select({"a.jpg", "notes.txt"});
+    type(Tag::City, "Oslo");
+    const QList<QLabel *> labels = inspector.findChildren<QLabel *>();
+    EXPECT_TRUE(std::ranges::any_of(labels, [](const QLabel *label) {
+        return label->text() == "The changes were saved in 1 of 2 items. The others can't store them.";
+    }));
+}
+
 TEST_F(Editing, PeopleAreToldHowManyOfSeveralItemsAreOffline)
 {
     struct CardReader : Volumes {

@@ -34,11 +34,13 @@ TEST_F(ItemJobs, ContinueAfterFailuresAndReportThemOnce)
     EXPECT_TRUE(runOn(three, succeed));
     EXPECT_TRUE(alerts.shown.isEmpty());
     alerts.meanwhile = [] { EXPECT_FALSE(VXModalProgress::sharedProgress().isVisible()); };
-    EXPECT_FALSE(runOn(three + items({"Rome/a.jpg"}),
-        [](const QString &name) { return name == "2.txt" ? Result::Ok : Result::DiskFull; }));
+    EXPECT_FALSE(runOn(three + items({"Rome/a.jpg"}), [](const QString &name) {
+        return name == "2.txt" ? Result::Ok : name == "a.jpg" ? Result::SidecarLeftBehind : Result::DiskFull;
+    }));
     EXPECT_EQ(worked.size(), 7);
     ASSERT_EQ(alerts.shown.size(), 1);
-    EXPECT_THAT(alerts.shown[0].message.toStdString(), testing::HasSubstr("1.txt\n3.txt\na.jpg"));
+    EXPECT_THAT(alerts.shown[0].message.toStdString(),
+        testing::HasSubstr("1.txt\n3.txt\na.jpg: A sidecar file could not be"));
 }
 
 TEST_F(ItemJobs, AskForMissingMediaUntilPeopleSayNoAndOnlyIfTheyNeedThem)

@@ -457,12 +457,34 @@ TEST_F(Converting, AVideoThatEndsEarlyIsConvertedUnlessItsDiskCannotBeRead)
         "-f lavfi -i testsrc=s=320x180:r=25:d=2 -c:v libx264 -pix_fmt yuv420p -movflags +faststart");
     const QByteArray content = contentOf(whole);
     writeFile(path("cut.mp4"), content.first(content.size() * 2 / 3));
+    expectedAlerts = {"'cut.mp4' is incomplete or damaged, so only a part of it was converted. "};
     EXPECT_EQ(factsAfter(video(path("cut.mp4"), {})), "h264,320,25/1");
 
     const DamagedDisk disk;
     expectedAlerts = {"'cut.mp4' could not be converted. " + resultText(EIO)};
     run({video(path("cut.mp4"), {})});
     EXPECT_EQ(filesIn("out"), QStringList());
+}
+
+// ffmpeg converts what is there and reports no error.
+TEST_F(Converting, PeopleLearnWhichSongsAreIncomplete)
+{
+    QList<Conversion> songs;
+    for (const QString name : {"cut.wav", "cut.flac", "cut.mp3", "damaged.flac", "whole.flac"}) {
+        QByteArray content = contentOf(madeByFfmpeg(path(name), "-f lavfi -i anoisesrc=d=10"));
+        if (name.startsWith("cut"))
+            content.truncate(content.size() * 45 / 100);
+        if (name.startsWith("damaged"))
+            std::fill_n(content.begin() + content.size() / 2, 100'000, 'x');
+        writeFile(path(name), content);
+        songs << song(path(name), {});
+        songs.last().seconds = 10;
+    }
+    expectedAlerts = {"4 files are incomplete or damaged, so only parts of them were converted. "
+                      "cut.wav: The new file lasts 0:04 instead of 0:10.\n"
+                      "cut.flac: The new file lasts 0:04 instead of 0:10.\n"
+                      "cut.mp3: The new file lasts 0:04 instead of 0:10.\ndamaged.flac"};
+    run(songs);
 }
 
 // In this case, ffmpeg reports an error but exits with 0.

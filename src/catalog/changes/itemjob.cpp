@@ -49,7 +49,8 @@ std::vector<CatalogBatch> batchesOf(const ItemList &items)
     return batches;
 }
 
-// Logs each failure. People see the first reason, a few of the items, and the number of others.
+// Logs each failure. People see the first reason, a few of the items, those that failed for another reason,
+// and the number of others.
 class JobFailures {
 public:
     void add(TextID operation, int error, const QString &name)
@@ -59,16 +60,20 @@ public:
             m_operation = operation;
             m_error = error;
         }
-        if (error == m_error && m_names.size() < mostNamed)
-            m_names << name;
+        const QString reason = resultText(error);
+        const bool isSame = reason == resultText(m_error);
+        QStringList &names = isSame ? m_names : m_withReasons;
+        if (names.size() < mostNamed)
+            names << (isSame ? name : name + ": " + reason);
     }
 
     void tell(const TellFailures &tellFailures) const
     {
         if (m_count == 0)
             return;
-        const QString names = m_names.join('\n');
-        const qsizetype others = m_count - m_names.size();
+        const QStringList named = m_names + m_withReasons;
+        const QString names = named.join('\n');
+        const qsizetype others = m_count - named.size();
         tellFailures(m_operation, m_error,
             others == 0       ? names
                 : others == 1 ? Text::AndOneMoreFailure(names)
@@ -80,7 +85,7 @@ private:
     qsizetype m_count = 0;
     TextID m_operation;
     int m_error = Result::Ok;
-    QStringList m_names;
+    QStringList m_names, m_withReasons;
 };
 
 // Adds the steps of one item to the progress of the whole job.

@@ -1,12 +1,12 @@
 #include "controls/dialogs/placewriting.h"
 
 #include "catalog/changes/itemchange.h"
+#include "catalog/changes/leftoutmedia.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "controls/commands/commands.texts.h"
 #include "controls/commands/itemcommands.h"
-#include "controls/commands/leftoutmedia.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "controls/dialogs/locationdialog.h"
@@ -40,7 +40,7 @@ bool writePositionInto(const ItemList &items, const ExifPosition &position, Alti
     const auto question = [&] {
         return confirm(Text::WritePositionQuestion(), place, Text::Write, Stakes::Low);
     };
-    const LeftOutMedia others(takesGeotag, items);
+    const LeftOutMedia others(takesGeotag, items, LeftOutMedia::pictures);
     const TextID why = whyNoGeotag(items);
     if (place.isNull())
         return false;
@@ -72,8 +72,9 @@ bool pasteLocationInto(const ItemList &items, const GeotagText &place, const QSt
     if (!askAbout(takers, dialog))
         return false;
     const GeotagText confirmed = dialog.place();
-    return changeItems(
-        takers, {Text::WritingPlaces, Text::ToWritePlace}, [&confirmed](const VextalItem &item) {
+    const LeftOutMedia others(holdsXmp, items);
+    const bool wereAllChanged =
+        changeItems(takers, {Text::WritingPlaces, Text::ToWritePlace}, [&confirmed](const VextalItem &item) {
             ItemChange change;
             for (const auto &[title, name, code] : placeFields) {
                 if (!(confirmed.*name).isEmpty())
@@ -85,4 +86,6 @@ bool pasteLocationInto(const ItemList &items, const GeotagText &place, const QSt
             }
             return change;
         });
+    others.tell();
+    return wereAllChanged;
 }

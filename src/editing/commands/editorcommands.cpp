@@ -62,8 +62,10 @@ void applyPreset(const ItemRequest &request)
     if (!askAbout(request.items, load))
         return;
     const ItemChange change = changeOfPreset(*preset);
+    const LeftOutMedia others = lackingValuesOf(change, request.items);
     changeItems(request.items, {Text::WritingMetadata, Text::ToWriteMetadata},
         [&change](const VextalItem &item) { return whatItTakes(item, change); });
+    tellLackingValues(others);
 }
 
 const ItemCommand commands[] = {

@@ -1,6 +1,7 @@
 #include "editing/commands/metadatacommands.h"
 
 #include "catalog/changes/itemchange.h"
+#include "catalog/changes/leftoutmedia.h"
 #include "catalog/database/database.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/asseen.h"
@@ -12,7 +13,6 @@
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "cataloging/update/changedfiles.h"
-#include "controls/commands/leftoutmedia.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "controls/dialogs/placewriting.h"
@@ -90,10 +90,11 @@ void write(const ItemList &items, const ChangeFor &changeFor)
     changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata}, changeFor);
 }
 
-// Changes the selected items that take the value, and says which photos and videos don't.
-void write(Values request, bool (*takes)(Holder), const ChangeFor &changeFor)
+// Changes the selected items that take the value, and names the others of which people expect it.
+void write(
+    Values request, bool (*takes)(Holder), const ChangeFor &changeFor, quint32 expected = LeftOutMedia::all)
 {
-    const LeftOutMedia others(takes, request.items);
+    const LeftOutMedia others(takes, request.items, expected);
     write(thoseThat(takes, request.items), changeFor);
     others.tell();
 }
@@ -120,7 +121,7 @@ void describeRating(Values request, CommandState &state)
 template <Turn turn>
 void turnItems(Values request)
 {
-    const LeftOutMedia others(canBeTurned, request.items);
+    const LeftOutMedia others(canBeTurned, request.items, LeftOutMedia::pictures);
     write(thoseThat(canBeTurned, request.items), [](const VextalItem &) {
         ItemChange change;
         change.turn = turn;
@@ -147,7 +148,10 @@ void pasteMetadata(Values request)
     if (!askAbout(request.items, dialog))
         return;
     const ItemChange chosen = PasteMetadataDialog::chosenOf(copied);
-    write(request, holdsTagsOrXmp, [&chosen](const VextalItem &item) { return whatItTakes(item, chosen); });
+    const LeftOutMedia others = lackingValuesOf(chosen, request.items);
+    write(thoseThat(holdsTagsOrXmp, request.items),
+        [&chosen](const VextalItem &item) { return whatItTakes(item, chosen); });
+    tellLackingValues(others);
 }
 
 void copyAnnotations(Values request)
@@ -180,7 +184,9 @@ void pasteCaptureDate(Values request)
     ItemChange change;
     change.captureDate = convISODateStringToNSDate(ClipboardValues::value(ClipboardValues::CaptureDate));
     if (change.captureDate->isValid())
-        write(request, holdsExifValues, [&change](const VextalItem &) { return change; });
+        write(
+            request, holdsExifValues, [&change](const VextalItem &) { return change; },
+            LeftOutMedia::pictures);
 }
 
 void addImageIds(Values request)
@@ -258,7 +264,7 @@ void removeGeotags(Values request)
 {
     const ItemList geotagged = thoseThat(isGeotagged, request.items);
     const ItemList items = thoseThat(takesGeotag, geotagged);
-    const LeftOutMedia others(takesGeotag, geotagged);
+    const LeftOutMedia others(takesGeotag, geotagged, LeftOutMedia::pictures);
     const TextID why = whyNoGeotag(geotagged);
     if (items.isEmpty())
         return others.tell(why);
@@ -355,6 +361,17 @@ ItemChange whatItTakes(const VextalItem &item, ItemChange change)
         change.position.reset();
     change.removesPosition = change.position.has_value(); // so no altitude of the former place remains
     return change;
+}
+
+LeftOutMedia lackingValuesOf(const ItemChange &change, const ItemList &items)
+{
+    const bool needsXmp = !static_cast<const MetadataChange &>(change).isEmpty();
+    return {[needsXmp](Holder item) { return !needsXmp || item.canXMP(); }, items};
+}
+
+void tellLackingValues(const LeftOutMedia &items)
+{
+    items.tell(Text::LacksValues, Text::LackValues, Text::WhyFilesNotChanged);
 }
 
 std::span<const ItemCommand> metadataCommands()

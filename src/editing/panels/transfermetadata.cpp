@@ -1,6 +1,7 @@
 #include "editing/panels/transfermetadata.h"
 
 #include "catalog/changes/itemjob.h"
+#include "catalog/changes/leftoutmedia.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/vextalitem.h"
 #include "cataloging/update/metadataupdater.h"
@@ -88,10 +89,15 @@ void TavTransferMetadataController::transfer(const ItemList &items) const
     const bool addsToText = !replaces && target.isWrittenWhole() && !target.liesBesideMetadata();
     if (addsToText && (!readFilesAgain(items) || !seen.stillHold()))
         return;
+    const auto takesValue = [&](const VextalItem &item) {
+        return target.liesBesideMetadata() || item.canXMP();
+    };
+    const LeftOutMedia others(
+        [&](const VextalItem &item) { return takesValue(item) || source.value(item).isEmpty(); }, items);
     const auto fill = [&](const VextalItem &item) {
         ItemChange change;
         const QStringList value = source.value(item), former = target.value(item);
-        if (value.isEmpty() || !(target.liesBesideMetadata() || item.canXMP()))
+        if (value.isEmpty() || !takesValue(item))
             return change;
         target.put(target.combined(former, source.valueFor(target, item), replaces), former, change);
         if (moves && inOneWrite)
@@ -99,6 +105,7 @@ void TavTransferMetadataController::transfer(const ItemList &items) const
         return change;
     };
     std::ignore = changeItems(items, job, fill); // errors were already shown
+    others.tell();
     if (!moves || inOneWrite || !seen.stillHold())
         return;
     changeItems(items, job, [&](const VextalItem &item) {

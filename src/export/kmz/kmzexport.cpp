@@ -3,6 +3,7 @@
 #include "catalog/changes/itemjob.h"
 #include "catalog/items/realitem.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/filenotes.h"
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
 #include "core/files/temporaryfolder.h"
@@ -12,7 +13,9 @@
 #include "core/formats/zipfile.h"
 #include "export/kmz/kmz.texts.h"
 #include "export/kmz/placemark.h"
+#include "export/photos/photos.texts.h"
 #include "metadata/client/helperpicture.h"
+#include "metadata/pictures/pictureexport.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -20,6 +23,7 @@
 #include <QThread>
 #include <QThreadPool>
 #include <map>
+#include <mutex>
 
 namespace {
 constexpr int iconSize = 40;
@@ -42,9 +46,11 @@ public:
     Result add(const VextalItem &item);
     Result pack(); // waits until all pictures are done
     Result error() const { return m_error.load(); } // the reason why the export stopped
+    const QList<FileNote> &damaged() const { return m_damaged; } // complete after pack()
 
 private:
     struct Source {
+        QString name;
         QString path; // null if the original is unavailable
         QByteArray stored;
     };
@@ -56,6 +62,8 @@ private:
     const TemporaryFolder m_folder;
     QHash<const VextalItem *, qsizetype> m_numbers; // the original order
     std::map<qsizetype, QString> m_placemarks;
+    std::mutex m_mutex;
+    QList<FileNote> m_damaged;
     std::atomic<int> m_error = Result::Ok;
     QSemaphore m_free;
     QThreadPool m_threads;
@@ -84,6 +92,10 @@ void KmzRun::makePictures(const Source &source, const QString &name)
 {
     const int size = std::max(iconSize, m_settings.previewSize);
     QImage image = source.path.isNull() ? QImage() : loadImageFromURL(source.path, size).image;
+    if (!image.isNull() && isCutOffPhoto(source.path)) {
+        const std::lock_guard lock(m_mutex);
+        m_damaged << FileNote{source.name};
+    }
     if (image.isNull())
         image = storedPicture(source.stored);
     if (image.isNull())
@@ -104,10 +116,11 @@ Result KmzRun::add(const VextalItem &item)
     m_placemarks[number] =
         KmlPlacemark{picture, m_settings.previewSize > 0, m_settings.addsMetadata}.of(item);
     m_free.acquire();
-    m_threads.start([this, picture, source = Source{item.POSIXPathIfOnline(), item.photoThumbnailData()}] {
-        makePictures(source, picture);
-        m_free.release();
-    });
+    m_threads.start(
+        [this, picture, source = Source{item.name(), item.POSIXPathIfOnline(), item.photoThumbnailData()}] {
+            makePictures(source, picture);
+            m_free.release();
+        });
     return Result::Ok;
 }
 
@@ -151,5 +164,7 @@ bool gpsExportToKMZ(const ItemList &items, const KmzExport &settings)
         run.error() ? run.error() : runWithPanel(run, items, QFileInfo(settings.path).fileName());
     if (error && error != Result::Cancelled)
         ioErrorNameRef(Text::ToExportKmz, error, settings.path);
+    if (!error)
+        tellAboutFiles(run.damaged(), Text::DamagedPhotoExported, Text::DamagedPhotosExported);
     return error == Result::Ok;
 }

@@ -4,6 +4,7 @@
 #include "catalog/items/filefinder.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/mediainfo.h"
+#include "core/feedback/filenotes.h"
 #include "core/feedback/passingnotes.h"
 #include "core/files/fileengine.h"
 #include "core/files/targetfolder.h"
@@ -68,7 +69,8 @@ static Result writeSheet(const QByteArray &picture, const QString &movie, const 
     return feSaveFileItself(FreeNames(folder).take(name, extension), picture, false, film);
 }
 
-static Result buildVideoContactSheet(const QString &movie, const MovieSheets &settings, Progress &frames)
+static Result buildVideoContactSheet(
+    const QString &movie, const MovieSheets &settings, Progress &frames, bool *endsEarly)
 {
     if (!feFileExists(movie))
         return Result::FileNotFound;
@@ -78,6 +80,7 @@ static Result buildVideoContactSheet(const QString &movie, const MovieSheets &se
     TavMovieThumbnailGenerator engine;
     if (engine.setupEngineForFile(movie) || !engine.canReallyGetAThumbnail())
         return unreadable;
+    *endsEarly = engine.endsEarly();
     const QImage sheet = contactSheetImage(engine, movie, settings.look, [&frames](int frame) {
         frames.setDone(quint64(frame));
         return !frames.isCancelled();
@@ -96,14 +99,20 @@ bool makeMovieSheets(const ItemList &movies, const MovieSheets &settings)
         .stepsOfItem = settings.look.rows * settings.look.columns};
     const TargetFolder target(settings.folder);
     qsizetype made = 0;
-    const bool isComplete = runOnItems(movies, job, [&](VextalItem &, const QString &path, Progress &frames) {
-        const bool isLost = !settings.folder.isNull() && !target.isThere();
-        const Result error =
-            isLost ? Result(Result::NoSuchVolume) : buildVideoContactSheet(path, settings, frames);
-        made += !error;
-        return int(error);
-    });
+    QList<FileNote> incomplete;
+    const bool isComplete =
+        runOnItems(movies, job, [&](VextalItem &item, const QString &path, Progress &frames) {
+            bool endsEarly = false;
+            const bool isLost = !settings.folder.isNull() && !target.isThere();
+            const Result error = isLost ? Result(Result::NoSuchVolume)
+                                        : buildVideoContactSheet(path, settings, frames, &endsEarly);
+            made += !error;
+            if (!error && endsEarly)
+                incomplete << FileNote{item.name()};
+            return int(error);
+        });
     if (!settings.folder.isNull())
         tellWhereFilesAre(made, settings.folder, Text::OneSheetSaved, Text::SheetsSaved);
+    tellAboutFiles(incomplete, Text::IncompleteVideoOnSheet, Text::IncompleteVideosOnSheets);
     return isComplete;
 }

@@ -1,6 +1,7 @@
 #include "inspector/editing/fieldwriting.h"
 
 #include "catalog/changes/itemchange.h"
+#include "catalog/changes/leftoutmedia.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/itemplace.h"
 #include "catalog/items/realitem.h"
@@ -9,7 +10,6 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/records/metadatafields.h"
 #include "catalog/storage/snapshot.h"
-#include "controls/commands/leftoutmedia.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "controls/displays/transparentnotification.h"
@@ -360,6 +360,8 @@ bool writeChange(const ItemList &items, const ItemChange &change)
         online = isDone ? files : onlineAmong(files);
     if (files.size() > online.size())
         tellOffline(without(files, online), change, isDone);
+    else if (isDone && files.size() < items.size() && others.isEmpty())
+        showNotice(Text::ChangesWereSavedInSome(files.size(), items.size()));
     else if (isDone && others.isEmpty())
         showNotice(Text::ChangesWereSaved());
     others.tell();

@@ -1,5 +1,6 @@
 #include "mediatools/converting/conversionqueue.h"
 
+#include "catalog/media/filekinds.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -17,7 +18,9 @@
 #include "core/files/sidecars.h"
 #include "core/files/targetfolder.h"
 #include "core/text/strings.h"
+#include "core/text/textformats.h"
 #include "mediatools/converting/converting.texts.h"
+#include "mediatools/converting/sourcetracks.h"
 #include "metadata/client/ffmpegconnector.h"
 #include "metadata/writing/exiftoolwriting.h"
 #include "metadata/writing/riffpacket.h"
@@ -31,6 +34,7 @@
 #include <cerrno>
 #include <ctime>
 #include <deque>
+#include <optional>
 #include <thread>
 
 struct ConversionQueue::Run {
@@ -101,6 +105,7 @@ struct FfmpegRun {
     int status = -1; // the exit status; -1 if there is none
     QByteArray said = {};
     bool complainsAboutSource = false;
+    bool foundLoss = false; // in a source
 };
 
 // The files that ffmpeg reads: the source, and the sound that replaces its own.
@@ -123,6 +128,20 @@ bool hasComplaint(const QByteArray &said, const QStringList &sources)
             sources, [&](const QString &path) { return said.contains(path.toUtf8() + ": "); });
 }
 
+// True if ffmpeg reports that a part of a source is missing. It still converts the rest and returns 0.
+bool tellsOfLoss(const QByteArray &said, const QStringList &sources)
+{
+    static constexpr QByteArrayView reports[] = {
+        ": partial file", "File ended prematurely", "filesize and duration do not match"};
+    // After damage in the middle of a FLAC file, the numbers of its frames don't fit together.
+    static constexpr QByteArrayView reportsOfFlac[] = {
+        "input is backward in time", "non monotonically increasing dts", "Non-monoton"};
+    const auto isReported = [&](QByteArrayView report) { return said.contains(report); };
+    const auto isFlac = [](const QString &path) { return path.endsWith(".flac", Qt::CaseInsensitive); };
+    return std::ranges::any_of(reports, isReported)
+        || (std::ranges::all_of(sources, isFlac) && std::ranges::any_of(reportsOfFlac, isReported));
+}
+
 FfmpegRun runFfmpeg(
     const ConversionOrder &order, const QString &result, quint64 seconds, ListedProgress &progress)
 {
@@ -139,6 +158,7 @@ FfmpegRun runFfmpeg(
     while ((error == 0 || error == ETIMEDOUT) && !progress.isCancelled()) {
         error = ffmpeg->readBoth(nullptr, &run.said, lookForCancelMs);
         run.complainsAboutSource = run.complainsAboutSource || hasComplaint(run.said, sources);
+        run.foundLoss = run.foundLoss || tellsOfLoss(run.said, sources);
         run.said = run.said.last(std::min(run.said.size(), longestReport));
         if (error == 0)
             showTime(run.said, seconds, progress);
@@ -275,8 +295,33 @@ void completeMetadata(
     }
 }
 
-// Returns the reason for a failure. Null after success and after Cancel.
-QString convert(const Conversion &file, ConversionOrder &order, ListedProgress &progress, TextID errorText)
+// MP3, AAC and AC-3 files don't say how long they are, so catalogs can only estimate it.
+bool hasExactLength(const QString &path)
+{
+    return !QStringList{"mp3", "mp2", "aac", "ac3"}.contains(QFileInfo(path).suffix().toLower());
+}
+
+// A note if a part of the source is missing in the new file.
+std::optional<FileNote> missingPart(const Conversion &file, const FfmpegRun &run, const QString &made)
+{
+    constexpr double inaccuracy = 0.01;
+    // A film's sound or subtitles may end before its picture.
+    const bool isComparable = fteIsMovieSuffix(file.source) == fteIsMovieSuffix(made);
+    const double seconds = isComparable && file.seconds ? secondsOf(made) : 0;
+    const bool isShorter = seconds > 0 && seconds + 1 < double(file.seconds) * (1 - inaccuracy);
+    if (!run.foundLoss && !(isShorter && hasExactLength(file.source)))
+        return {};
+    const auto text = [](double length) { return PMRStringMakeDurationString(quint32(length)); };
+    return FileNote{file.name,
+        isShorter ? Text::ShorterThanSource(text(seconds), text(double(file.seconds))) : QString()};
+}
+
+struct Outcome {
+    QString failure = {}; // the reason; null after success and after Cancel
+    std::optional<FileNote> missing = {};
+};
+
+Outcome convert(const Conversion &file, ConversionOrder &order, ListedProgress &progress, TextID errorText)
 {
     QString path = pathForResult(file);
     platform::UnfinishedFile unfinished(
@@ -288,10 +333,11 @@ QString convert(const Conversion &file, ConversionOrder &order, ListedProgress &
     if (isWhole)
         completeMetadata(file, hidden, order, progress);
     Result error = Result::Cancelled;
-    QString reason;
+    Outcome outcome;
     if (isWhole && !progress.isCancelled()) {
+        outcome.missing = missingPart(file, run, hidden);
         error = giveName(hidden, path);
-        reason = error ? resultText(error) : QString();
+        outcome.failure = error ? resultText(error) : QString();
         if (!error && file.copiesMetadata && ask<Sidecars>()->mayHaveOne(path)) { // not subtitles
             const bool hasSidecars = copySidecars(file.source, path),
                        hasNotes = copyCommentAndTags(file, path);
@@ -302,11 +348,12 @@ QString convert(const Conversion &file, ConversionOrder &order, ListedProgress &
         run.said.replace(hidden.toUtf8(), path.toUtf8());
         TavForceLog(formatText("Error %i converting %@. Output: %@",
             {unread ? int(unread) : run.status, file.source, QString::fromUtf8(run.said)}));
-        reason = unread ? resultText(unread) : whyNotConverted(file, run.status, run.said, errorText);
+        outcome.failure =
+            unread ? resultText(unread) : whyNotConverted(file, run.status, run.said, errorText);
     }
     if (error)
         unfinished.giveUp();
-    return reason;
+    return outcome;
 }
 }
 
@@ -392,22 +439,24 @@ void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
         run->progress.setBar(0, file.seconds);
         run->progress.setIndeterminate(file.seconds == 0);
         ConversionOrder order = orderOf(file, run->progress);
-        QString reason;
+        Outcome outcome;
         if (!run->progress.isCancelled()) {
-            reason = target && !target->isThere() ? Text::ReasonFolderIsGone(file.folder)
-                                                  : convert(file, order, run->progress, m_error);
+            outcome = target && !target->isThere() ? Outcome{Text::ReasonFolderIsGone(file.folder)}
+                                                   : convert(file, order, run->progress, m_error);
         }
         const QString leftOut = run->progress.isCancelled() ? QString() : order.leftOut.join('\n');
         RunLoop::onMain(
-            [this, run, name = file.name, folder = file.folder, reason, leftOut] {
+            [this, run, name = file.name, folder = file.folder, outcome, leftOut] {
                 ++run->done;
-                if (reason.isNull() && !folder.isNull() && !run->progress.isCancelled())
+                if (outcome.failure.isNull() && !folder.isNull() && !run->progress.isCancelled())
                     ++run->converted[folder];
                 startNext(run);
-                if (!reason.isNull())
-                    m_failures << FileNote{name, reason};
+                if (!outcome.failure.isNull())
+                    m_failures << FileNote{name, outcome.failure};
                 else if (!leftOut.isEmpty())
                     m_losses << FileNote{name, leftOut};
+                if (outcome.failure.isNull() && outcome.missing)
+                    m_incomplete << *outcome.missing;
                 tellNotes();
             },
             false);
@@ -417,9 +466,12 @@ void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
 // Shows one alert at a time. Notes that arrive meanwhile go into the next one.
 void ConversionQueue::tellNotes()
 {
-    while (!m_isTelling && !(m_failures.isEmpty() && m_losses.isEmpty())) {
+    while (
+        !m_isTelling && !(m_failures.isEmpty() && m_losses.isEmpty() && (m_run || m_incomplete.isEmpty()))) {
         const QScopedValueRollback telling(m_isTelling, true);
         tellAboutFiles(std::exchange(m_failures, {}), Text::OneFileNotConverted, Text::FilesNotConverted);
+        if (!m_run) // one message after the work is enough
+            tellAboutFiles(std::exchange(m_incomplete, {}), Text::OneFileIncomplete, Text::FilesIncomplete);
         tellAboutFiles(std::exchange(m_losses, {}), Text::OneFileLacksTracks, Text::FilesLackTracks);
     }
 }

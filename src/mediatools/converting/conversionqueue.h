@@ -25,8 +25,9 @@ struct Conversion {
 };
 
 // Converts files with ffmpeg in the background, one after another. Cancel stops all of them. Results appear
-// only when they are complete, and never replace other files. Afterwards, a message lists files that failed
-// and tracks that the new format can't hold. Use this on the main thread.
+// only when they are complete, and never replace other files. Afterwards, messages list files that failed,
+// damaged files of which only a part was converted, and tracks that the new format can't hold. Use this on
+// the main thread.
 class ConversionQueue {
 public:
     // `error` is a text for ffmpeg's exit status and output.
@@ -42,7 +43,7 @@ private:
 
     const TextID m_title, m_error;
     std::shared_ptr<Run> m_run; // the latest; a canceled one may still be finishing
-    QList<FileNote> m_failures, m_losses;
+    QList<FileNote> m_failures, m_incomplete, m_losses;
     bool m_isTelling = false;
     QThreadPool m_worker;
     QObject m_observer;

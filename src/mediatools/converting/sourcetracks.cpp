@@ -83,3 +83,13 @@ QByteArray pictureOf(const QString &path, const SourceTrack &cover)
     return platform::runOffline(ffmpegConnector::sharedManager().ffmpegPath(), arguments, longestLookMs)
         .output;
 }
+
+double secondsOf(const QString &path)
+{
+    const QStringList arguments =
+        QStringList{"-v", "quiet", "-show_entries", "format=duration", "-of", "csv=p=0"}
+        + conversionSource(path);
+    return platform::runOffline(ffmpegConnector::sharedManager().ffprobePath(), arguments, longestLookMs)
+        .output.trimmed()
+        .toDouble();
+}

@@ -28,3 +28,5 @@ struct SourceTrack {
 QList<SourceTrack> tracksOf(const QString &path);
 // Returns the cover as an image file.
 QByteArray pictureOf(const QString &path, const SourceTrack &cover);
+// How long a video or song lasts. 0 if unknown.
+double secondsOf(const QString &path);

@@ -129,9 +129,12 @@ QString id3DescribedText(Id3Fields &fields)
     return isPlayersOwnText(description) || isPlayersOwnText(text) ? QString() : text;
 }
 
+// The frame has a description and the text. ffmpeg stores comments here, with the description "comment".
 QString id3UserText(Id3Fields &fields)
 {
     QString text = fields.text();
+    if (text.compare(QLatin1String("comment"), Qt::CaseInsensitive) == 0)
+        text.clear();
     addTagText(text, fields.text());
     return isPlayersOwnText(text) ? QString() : text;
 }

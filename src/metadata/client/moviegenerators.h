@@ -42,6 +42,8 @@ public:
     QString audioCodecString() const override;
     QString timecodeString() const override { return m_facts.timeCode; }
     bool canReallyGetAThumbnail() const override { return m_facts.hasFrames; }
+    // Whether the video is incomplete. For times after its end, you get the last frame that is there.
+    bool endsEarly() const { return m_facts.endsEarly; }
     QImage movieThumbnailAtSeconds(double seconds, QSize size) override;
     int shutDownEngine() override;
 

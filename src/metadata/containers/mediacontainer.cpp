@@ -158,6 +158,28 @@ AVStream *MediaContainer::firstTrack(AVMediaType type) const
     return nullptr;
 }
 
+bool MediaContainer::endsEarly() const
+{
+    constexpr double lastPart = 0.05, shortest = 1;
+    constexpr int mostPackets = 20'000; // between two key frames
+    const double wanted = duration() * (1 - lastPart) - shortest;
+    const int64_t start = m_format->start_time == AV_NOPTS_VALUE ? 0 : m_format->start_time;
+    const int64_t place = start + int64_t(wanted * AV_TIME_BASE);
+    if (wanted <= 0 || ffmpeg().av_seek_frame(m_format, -1, place, AVSEEK_FLAG_BACKWARD) < 0)
+        return false;
+    const AvPacket packet(ffmpeg().av_packet_alloc());
+    for (int count = 0; count < mostPackets; ++count) {
+        ffmpeg().av_packet_unref(packet.get());
+        if (ffmpeg().av_read_frame(m_format, packet.get()) < 0)
+            return true;
+        const int64_t time = packet->pts == AV_NOPTS_VALUE ? packet->dts : packet->pts;
+        const double clock = av_q2d(m_format->streams[packet->stream_index]->time_base);
+        if (time == AV_NOPTS_VALUE || double(time + packet->duration) * clock * AV_TIME_BASE >= double(place))
+            return false;
+    }
+    return false;
+}
+
 double MediaContainer::duration() const
 {
     if (m_format->duration > 0)

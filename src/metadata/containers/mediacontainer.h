@@ -30,6 +30,9 @@ public:
     AVStream *firstTrack(AVMediaType type) const; // a cover doesn't count as a video track
 
     double duration() const; // in seconds; 0: unknown
+    // Whether the file ends much earlier than its head says, for example because a copy was interrupted. This
+    // moves the position.
+    bool endsEarly() const;
     qint64 bitRate() const; // of the whole file, in bits per second; 0: unknown
     // Ignores case. Returns the file's value, or else that of the first track that has one.
     QString value(const char *key) const;

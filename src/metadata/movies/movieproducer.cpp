@@ -124,6 +124,9 @@ QByteArray movieProperties(const QString &path)
     const OpenFilm film(path);
     MovieFacts facts = recordsOf(film, path).facts;
     facts.hasFrames = film.frames && !film.frames->frameAt(0, anySize).isNull();
+    // A decoder needs the position that endsEarly() moves.
+    const auto another = facts.hasFrames ? Movie::open(path) : nullptr;
+    facts.endsEarly = another && another->container().endsEarly();
     return facts.size.isEmpty() ? QByteArray() : facts.encode();
 }
 

@@ -2,6 +2,7 @@
 
 #include "catalog/changes/fieldsearch.h"
 #include "catalog/changes/itemchange.h"
+#include "catalog/changes/leftoutmedia.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
@@ -67,8 +68,10 @@ void giveWords(Kind kind, const QStringList &words, const ItemList &items)
         return;
     }
     const ItemChangeJob job = {Text::AddingWords, Text::ToAddWords};
+    const LeftOutMedia others([kind](const VextalItem &item) { return canTakeWords(kind, item); }, items);
     changeItems(items, job, [&](VextalItem &item) { return additionTo(item, kind, words); });
     ask<WordLists>()->wereGiven(kind, words);
+    others.tell(Text::NobodyTakesWordsReason);
 }
 
 namespace {

@@ -109,8 +109,8 @@ TEST(Id3, CommentsOfPlayersAreIgnored)
     const QByteArray tag = id3Tag(3,
         id3Frame(3, "COMM", raw("\0eng\0first")) + id3Frame(3, "COMM", raw("\0engiTunNORM\0 0000"))
             + id3Frame(3, "COMM", raw("\1deu\xFF\xFE\0\0\xFF\xFEz\0w\0o\0"))
-            + id3Frame(3, "TXXX", raw("\0mood\0calm")));
-    EXPECT_EQ(tagsOf(tag).comment, "first\nzwo\nmood calm");
+            + id3Frame(3, "TXXX", raw("\0mood\0calm")) + id3Frame(3, "TXXX", raw("\3comment\0studio\0")));
+    EXPECT_EQ(tagsOf(tag).comment, "first\nzwo\nmood calm\nstudio");
     const Pref<bool> extended{"readID3ExtendedTags", true};
     extended.set(false);
     EXPECT_EQ(tagsOf(tag).comment, "first\nzwo");

@@ -1,9 +1,9 @@
 #include "online/windows/positions/geotageditor.h"
 
+#include "catalog/changes/leftoutmedia.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/itemcommands.h"
-#include "controls/commands/leftoutmedia.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
@@ -211,7 +211,7 @@ void editGeoTagForItems(const ItemList &items)
     QSRGeoTagEditor editor(takers);
     if (!askAbout(takers, editor) || editor.change().isEmpty())
         return;
-    const LeftOutMedia others(takesGeotag, items);
+    const LeftOutMedia others(takesGeotag, items, LeftOutMedia::pictures);
     changeItems(takers, {Text::WritingPositions, Text::ToWriteGeotag},
         [change = editor.change()](const VextalItem &item) { return change.changeFor(item); });
     others.tell();

@@ -1,16 +1,15 @@
-#include "controls/commands/leftoutmedia.h"
+#include "catalog/changes/leftoutmedia.h"
 
+#include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
-#include "catalog/media/filekinds.h"
 #include "catalog/storage/snapshot.h"
-#include "controls/commands/commands.texts.h"
 
-LeftOutMedia::LeftOutMedia(bool (*takes)(const VextalItem &), const ItemList &selected)
+LeftOutMedia::LeftOutMedia(
+    const std::function<bool(const VextalItem &)> &takes, const ItemList &selected, quint32 expected)
 {
-    constexpr quint32 media = FileKind::AnyPhoto | FileKind::Movie;
     const ManyItemReads reads;
     for (const ItemRef &item : selected) {
-        if (!takes(*item) && !item->isFolder() && fileKinds(item->fileName()) & media)
+        if (!takes(*item) && !item->isFolder() && fileKinds(item->fileName()) & expected)
             m_names << FileNote{item->name()};
     }
 }
