@@ -65,6 +65,14 @@ void passOnWhatWaits(const CatalogRef &catalog)
     keepSerialNumberUnique(catalog->id(), true);
 }
 
+// Even if a clone of the disk is connected, it's clear for now which of the two the catalog was made from.
+static void rememberVolume(quint32 catalog, const ScanResult &scan)
+{
+    soMountCacheRemoveCatalog(catalog); // its volume may have a disk ID now
+    if (!scan.volumePath.isNull())
+        soMountCacheAddCatalog(catalog, scan.volumePath);
+}
+
 Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, const WaitingPeople &people, quint32 *id)
 {
     if (const int error = lsAddNewCatalog(std::move(scan.catalog), id, writeBehindPanel)) {
@@ -77,7 +85,7 @@ Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, const WaitingP
                 .logFailure("remembering the albums of a new catalog");
         return error;
     }
-    soMountCacheRemoveCatalog(*id); // its volume may have a disk ID now
+    rememberVolume(*id, scan);
     progress.setItemName(Text::ProcessKeywordsAndPersons());
     passOnMetadata(scan.catalogSets, *id);
     if (people.stillWait())
@@ -101,7 +109,7 @@ Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeop
         announce(Notify::CatalogUpdateFailed, dbGetCatalogToken(id));
         return error;
     }
-    soMountCacheRemoveCatalog(id);
+    rememberVolume(id, scan);
     progress.setItemName(Text::ProcessKeywordsAndPersons());
     passOnMetadata(scan.catalogSets, id);
     const QScopedValueRollback announcing(peopleOfUpdate, &people);

@@ -204,6 +204,8 @@ void CatalogingRun::completeCatalog(NewCatalog &catalog) const
 int CatalogingRun::save()
 {
     ScanResult scan = std::move(m_scan); // people may quit during the save
+    if (m_volume->isStillThere() && !m_request.isOfAudioCD())
+        scan.volumePath = m_request.volumePath;
     if (m_request.isUpdate)
         return catalogDoAnUpdate(scan, *m_progress,
             m_request.interactive ? m_request.people : WaitingPeople::nobody(), m_request.catalogID);

@@ -2,6 +2,7 @@
 
 #include "cataloging/catalogonlist.h"
 #include "cataloging/volumes/diskid.h"
+#include "cataloging/volumes/mountcache.h"
 #include "cataloging/workbench/answeredquestions.h"
 #include "support/privatemounts.h"
 #include "support/volumetable.h"
@@ -127,6 +128,37 @@ TEST_F(ExistingCatalogs, OfADiskAreNeverReplacedByItsBackupWithoutAQuestion)
     request.duplicateMode = DuplicateMode::Ask;
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::MakeNew);
     EXPECT_FALSE(isCertain);
+}
+
+TEST_F(ExistingCatalogs, StayWithTheirDiskWhileItsCloneGetsOneOfItsOwn)
+{
+    const QString disk = table.path("stick"), clone = table.path("clone");
+    const QByteArray file = "/.tavrolind.ulvanor.volinfo.xml";
+    table.makeFolder("clone");
+    writeFile(disk + file, "<disk-id>A</disk-id>");
+    writeFile(clone + file, "<disk-id>A</disk-id>");
+    EXPECT_TRUE(
+        table.write(R"([{"mountPath": "DIR/stick", "device": "b", "name": "NO NAME", "totalBytes": 64000},
+        {"mountPath": "DIR/clone", "device": "c", "name": "NO NAME", "totalBytes": 64000}])"));
+    soMountOrUnmountHappened();
+    const CatalogOnList catalog("NO NAME", blockOf(0), {{CatalogField::DiskId, "A"}});
+    EXPECT_FALSE(cachedVolumeOfCatalog(catalog.id).isCertain);
+    catSettingsBlock request = requestFor("clone");
+    request.updateExisting = true;
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::NotSure);
+
+    const Installed<AnsweredQuestions> people;
+    people->onDuplicate = [](const DuplicateQuestion &question) {
+        EXPECT_FALSE(question.isCertain);
+        return DuplicateAnswer::MakeNew;
+    };
+    request.duplicateMode = DuplicateMode::Ask;
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::MakeNew);
+    EXPECT_EQ(soCopyDeviceIDString(disk), "A");
+    EXPECT_NE(soCopyDeviceIDString(clone), "A");
+    EXPECT_TRUE(cachedVolumeOfCatalog(catalog.id).isCertain);
+    EXPECT_EQ(cachedVolumeOfCatalog(catalog.id).path, disk);
+    soMountOrUnmountHappened();
 }
 
 TEST_F(ExistingCatalogs, RecognizeTheirVolumeByItsDiskIDOncePeopleHaveConfirmedIt)

@@ -23,6 +23,8 @@ struct TestVolume {
     const char *id = nullptr;
     bool ejectable = true;
     const char *uuid = "";
+    const char *drive = ""; // its serial number
+    const char *device = nullptr; // by default, each volume is on its own
 };
 }
 
@@ -43,12 +45,12 @@ protected:
                 file.write("<disk-id>" + QByteArray(volume.id) + "</disk-id>");
             entries.append(QString(
                 R"({"mountPath": "DIR/%1", "name": "%2", "birth": %3, "totalBytes": %4, "ejectable": %5,
-                "uuid": "%6"})")
+                "uuid": "%6", "serial": "%7", "device": "%8"})")
                                .arg(place, volume.name)
                                .arg(volume.birth)
                                .arg(volume.size)
                                .arg(volume.ejectable ? "true" : "false")
-                               .arg(volume.uuid)
+                               .arg(volume.uuid, volume.drive, volume.device ? volume.device : place)
                                .toUtf8());
         }
         ASSERT_TRUE(table.write('[' + entries.join(',') + ']'));
@@ -107,6 +109,19 @@ TEST_F(VolumesOfCatalogs, AreFoundByWhatMakesThemUnique)
         {"a name as a Mac shows it", {"Photos.localized", birthday}, {{"Photos", birthday}}, 0, true},
         {"a server that is gone", {"Photos", 0, 64000, "A"}, {{"Photos", 0, 0, "A"}}, -1, false},
         {"another name", {"Photos", birthday}, {{"Music", birthday}}, -1, false},
+        {"a disk and its clone", {"Photos", birthday, 64000, "A", true, "1234-ABCD"},
+            {{"Photos", birthday, 64000, "A", true, "1234-ABCD"},
+                {"Photos", birthday, 64000, "A", true, "1234-ABCD"}},
+            0, false},
+        {"the same in two docks, which may have been swapped",
+            {"Photos", birthday, 64000, "A", true, "1234-ABCD", "dock 2"},
+            {{"Photos", birthday, 64000, "A", true, "1234-ABCD", "dock 1"},
+                {"Photos", birthday, 64000, "A", true, "1234-ABCD", "dock 2"}},
+            1, false},
+        {"a disk that is mounted twice", {"Photos", birthday, 64000, "A", true, "1234-ABCD"},
+            {{"Photos", birthday, 64000, "A", true, "1234-ABCD", "", "sdb1"},
+                {"Photos", birthday, 64000, "A", true, "1234-ABCD", "", "sdb1"}},
+            0, true},
     };
     for (const auto &test : cases) {
         dbmemCatBlock block;
@@ -116,6 +131,7 @@ TEST_F(VolumesOfCatalogs, AreFoundByWhatMakesThemUnique)
         if (test.catalog.id)
             fields.insert(CatalogField::DiskId, test.catalog.id);
         fields.insert(CatalogField::VolumeUuid, test.catalog.uuid);
+        fields.insert(CatalogField::SerialNumber, test.catalog.drive);
         const CatalogOnList catalog(test.catalog.name, block, fields);
         mount(test.mounted);
         const VolumeOfCatalog found = findVolumeOfCatalog(catalog.id);

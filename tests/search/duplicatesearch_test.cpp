@@ -7,9 +7,11 @@
 #include "catalog/storage/cataloglist.h"
 #include "core/base/results.h"
 #include "search/duplicates/duplicatesearch.h"
+#include "support/filecontent.h"
 
 #include <QDir>
 #include <QTemporaryDir>
+#include <filesystem>
 #include <gtest/gtest.h>
 
 namespace {
@@ -41,6 +43,13 @@ protected:
     }
 
     FindCatalogs catalogs;
+};
+
+class ConnectedDisk : public Volumes {
+public:
+    QString mountedPath(quint32 catalog) override { return catalog == shelved ? QString() : m_disk.path(); }
+    quint32 shelved = 0;
+    QTemporaryDir m_disk;
 };
 
 const QDateTime dayOne = civil(2020, 1, 1), dayTwo = civil(2020, 1, 2);
@@ -199,15 +208,6 @@ TEST_F(DuplicateSearchTest, CountsAFileInSeveralCatalogsOnce)
 // People wipe a disk if this list is empty. A renamed folder whose old catalog remains isn't a second copy.
 TEST_F(DuplicateSearchTest, FilesOfAFolderThatIsGoneAreNoCopies)
 {
-    class ConnectedDisk : public Volumes {
-    public:
-        QString mountedPath(quint32 catalog) override
-        {
-            return catalog == shelved ? QString() : m_disk.path();
-        }
-        quint32 shelved = 0;
-        QTemporaryDir m_disk;
-    };
     Installed<ConnectedDisk> volumes;
     const auto add = [&](const QString &name, const QByteArray &folder) {
         const CatalogRef catalog = catalogs.add(name, {{"a", 5}, {"b of " + name, 5}});
@@ -231,6 +231,26 @@ TEST_F(DuplicateSearchTest, FilesOfAFolderThatIsGoneAreNoCopies)
     catalogs.add("Disk", {{"old name/", 0}, {"old name/c", 5}, {"new name/", 0}, {"new name/d", 5}});
     catalogs.add("New", {{"c", 5}, {"d", 5}});
     EXPECT_EQ(find({.uniqueOnly = true, .sameSize = true}), "Vb of Volume | Sb of Shelf | Nc");
+}
+
+// As in backups that share unchanged files.
+TEST_F(DuplicateSearchTest, AFileWithTwoNamesHasNoCopy)
+{
+    Installed<ConnectedDisk> volumes;
+    const QDir disk(volumes->m_disk.path());
+    for (const char *folder : {"today", "yesterday"})
+        disk.mkdir(folder);
+    for (const char *file : {"today/linked", "today/copied", "yesterday/copied"})
+        writeFile(disk.filePath(file), "text");
+    std::filesystem::create_hard_link(
+        disk.filePath("today/linked").toStdString(), disk.filePath("yesterday/linked").toStdString());
+    const CatalogRef catalog = catalogs.add("Disk",
+        {{"today/", 0}, {"today/copied", 4}, {"today/linked", 4}, {"yesterday/", 0}, {"yesterday/copied", 4},
+            {"yesterday/linked", 4}});
+    EXPECT_EQ(find({.uniqueOnly = true}), "Dlinked");
+    EXPECT_EQ(find({}), "Dcopied Dcopied | Dlinked Dlinked");
+    volumes->shelved = catalog->id();
+    EXPECT_EQ(find({.uniqueOnly = true}), "") << "only the disk can tell";
 }
 
 // Their disks are in the cupboard, so only the catalogs can tell. Each file is named after its content.

@@ -46,6 +46,20 @@ Identity readIdentity(const QString &folder)
 }
 }
 
+static std::mutex oneWriter; // two folders of a volume can be cataloged at the same time
+
+static QString writeNewID(const QString &volumePath, bool replaces)
+{
+    if (Prefs::noDeviceIDFile.get())
+        return {};
+    const QString id = PMRStringCreateUUID();
+    const QByteArray content = QString(identityFile).arg(id, TAVROLIND_VERSION).toUtf8();
+    const int error = feSaveFileItself(pathOfIdentity(volumePath), content, replaces);
+    if (error == EEXIST)
+        return soCopyDeviceIDString(volumePath); // another computer was faster
+    return error ? QString() : id;
+}
+
 QString soCopyDeviceIDString(const QString &folder)
 {
     return readIdentity(folder).id;
@@ -53,18 +67,16 @@ QString soCopyDeviceIDString(const QString &folder)
 
 QString soWriteOrGetDiskID(const QString &volumePath)
 {
-    static std::mutex oneWriter; // two folders of a volume can be cataloged at the same time
     const std::lock_guard lock(oneWriter);
     const Identity found = readIdentity(volumePath);
     if (found.state == Identity::Known || found.state == Identity::Unreadable)
         return found.id;
-    if (Prefs::noDeviceIDFile.get())
-        return {};
-    const QString id = PMRStringCreateUUID();
-    const QByteArray content = QString(identityFile).arg(id, TAVROLIND_VERSION).toUtf8();
-    const bool replaces = found.state == Identity::WithoutID;
-    const int error = feSaveFileItself(pathOfIdentity(volumePath), content, replaces);
-    if (error == EEXIST)
-        return soCopyDeviceIDString(volumePath); // another computer was faster
-    return error ? QString() : id;
+    return writeNewID(volumePath, found.state == Identity::WithoutID);
+}
+
+void replaceCopiedDiskID(const QString &volumePath)
+{
+    const std::lock_guard lock(oneWriter);
+    if (readIdentity(volumePath).state == Identity::Known)
+        writeNewID(volumePath, true);
 }

@@ -11,3 +11,6 @@ QString soCopyDeviceIDString(const QString &folder);
 // is read-only, or if an existing file can't be read, nothing is written and there is no ID: replacing an ID
 // would separate the volume from its catalog. Any thread.
 QString soWriteOrGetDiskID(const QString &volumePath);
+
+// Gives a clone an ID of its own, if such files are wanted and it can be written.
+void replaceCopiedDiskID(const QString &volumePath);

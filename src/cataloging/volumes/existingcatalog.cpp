@@ -1,6 +1,8 @@
 #include "cataloging/volumes/existingcatalog.h"
 
 #include "catalog/storage/cataloglist.h"
+#include "cataloging/volumes/diskid.h"
+#include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/volumes/volumeidentity.h"
 #include "cataloging/volumes/watchedvolume.h"
@@ -22,6 +24,7 @@ struct Existing {
     Likeness likeness = Likeness::None;
     bool isCertain = false; // can be updated without asking
     std::optional<bool> isExact = false;
+    bool mayBeOfTwin = false; // see isPerhapsOfTwin()
 };
 
 Source sourceOf(const catSettingsBlock &request)
@@ -43,14 +46,18 @@ Source sourceOf(const catSettingsBlock &request)
     return source;
 }
 
+bool areTwoFolders(const QString &path, const QString &other)
+{
+    platform::FileId one, two;
+    return !path.isNull() && platform::fileId(fileSystemPath(path), &one, true) == 0
+        && platform::fileId(fileSystemPath(other), &two, true) == 0 && !one.sameFile(two);
+}
+
 // A folder can contain two folders whose names are different spellings of the same name, for example after
 // syncing with a Mac.
 bool isOtherSpelling(const QString &catalogPath, const Source &source)
 {
-    platform::FileId known, wanted;
-    const QString path = feFindFolderForPath(source.mountPath, catalogPath.toUtf8());
-    return !path.isNull() && platform::fileId(fileSystemPath(path), &known, true) == 0
-        && platform::fileId(fileSystemPath(source.path), &wanted, true) == 0 && !known.sameFile(wanted);
+    return areTwoFolders(feFindFolderForPath(source.mountPath, catalogPath.toUtf8()), source.path);
 }
 
 bool isSamePlace(const Catalog &catalog, const Source &source)
@@ -85,6 +92,13 @@ std::optional<bool> isUnchanged(const dbmemCatBlock &block, const feVolumeInfoBl
     return (block.mSizeOfVolume == 0 || sameDate) && block.mFreeSpaceOnVolume == volume.availableCapacity;
 }
 
+// Two connected disks can be identical, and the catalog may be of the other one.
+bool isPerhapsOfTwin(quint32 catalog, const Source &source)
+{
+    const VolumeOfCatalog known = cachedVolumeOfCatalog(catalog);
+    return !known.twin.isNull() || areTwoFolders(known.path, source.mountPath);
+}
+
 Existing findExisting(const catSettingsBlock &request)
 {
     Existing existing;
@@ -95,11 +109,15 @@ Existing findExisting(const catSettingsBlock &request)
     for (const CatalogRef &catalog : catalogs) {
         const VolumeIdentity known = identityOf(*catalog);
         const Likeness found = likeness(known, source.volume);
-        if (found <= existing.likeness || !isSameVolume(found, known, source)
-            || !isSamePlace(*catalog, source))
+        if (found < existing.likeness || (found == existing.likeness && !existing.mayBeOfTwin)
+            || !isSameVolume(found, known, source) || !isSamePlace(*catalog, source))
             continue;
-        existing = {catalog->id(), found, isCertain(found, known, source.volume),
-            isUnchanged(catalog->block(), request.volumeInfo)};
+        const bool looksRight = isCertain(found, known, source.volume);
+        const bool mayBeOfTwin = looksRight && isPerhapsOfTwin(catalog->id(), source);
+        if (found == existing.likeness && mayBeOfTwin)
+            continue;
+        existing = {catalog->id(), found, looksRight && !mayBeOfTwin,
+            isUnchanged(catalog->block(), request.volumeInfo), mayBeOfTwin};
     }
     return existing;
 }
@@ -124,6 +142,12 @@ DuplicateAnswer caCheckDoubles(const catSettingsBlock &request, quint32 *catalog
         *catalog = existing.id;
         if (!existing.isCertain && volume.isStillThere())
             learnDiskID(existing.id, request.volumePath);
+    }
+    // People have said that this isn't the catalog's disk, so it won't be mistaken for it again.
+    if (answer == DuplicateAnswer::MakeNew && existing.mayBeOfTwin
+        && request.duplicateMode == DuplicateMode::Ask && volume.isStillThere()) {
+        replaceCopiedDiskID(request.volumePath);
+        soMountCacheRemoveCatalog(existing.id);
     }
     if (answer == DuplicateAnswer::Eject && volume.isStillThere())
         feEjectVolume(request.volumePath, true).ignore("it ejects in the background");

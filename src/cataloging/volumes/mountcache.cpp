@@ -17,6 +17,8 @@ namespace {
 
 struct MountedVolume {
     QString path;
+    QString device;
+    QString driveSerial;
     VolumeIdentity identity;
     quint32 discID = 0; // for an audio CD that has been read
     QList<VolumeIdentity> replaced; // the disks that people have replaced by this volume
@@ -93,8 +95,8 @@ MountedVolumes volumesNow()
         rememberServer(volume.remountUrl);
         if (volume.totalBytes <= tooSmall && !volume.sizeUnknown)
             continue;
-        MountedVolume mounted = {
-            volume.mountPath, identityOf(volume), mountedDiscID(volume, forgetVolumes), {}};
+        MountedVolume mounted = {volume.mountPath, volume.device, volume.serial, identityOf(volume),
+            mountedDiscID(volume, forgetVolumes), {}};
         if (!mounted.identity.diskID.isEmpty())
             mounted.identity.diskID = ownDiskID(mounted.identity, all);
         for (const CatalogRef &catalog : replaced) {
@@ -145,21 +147,40 @@ Likeness likenessTo(const Catalog &catalog, const VolumeIdentity &wanted, const 
     return found == Likeness::CopiedDiskID && isBackup(volume.identity, catalog) ? Likeness::None : found;
 }
 
+// A share or a partition can be mounted in several places.
+bool areTwoDisks(const MountedVolume &one, const MountedVolume &other)
+{
+    return one.identity.address.isEmpty() && other.identity.address.isEmpty() && one.device != other.device;
+}
+
+// A disk and its clone can't be told apart. The one in the drive where the catalog was made comes first, but
+// that isn't certain, because all disks in a dock have the dock's serial number.
 VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalog)
 {
-    VolumeOfCatalog found;
     if (catalog.block().mVolumeType == VolumeType::AudioCD)
         return aCDCheckForVolume(volumes, catalog);
     const VolumeIdentity wanted = identityOf(catalog);
-    Likeness best = Likeness::None;
+    const QString drive = QString::fromUtf8(catalog.field(CatalogField::SerialNumber));
+    const auto isInItsDrive = [&](const MountedVolume &volume) {
+        return !drive.isEmpty() && volume.driveSerial == drive;
+    };
+    const MountedVolume *best = nullptr, *twin = nullptr;
+    Likeness highest = Likeness::None;
     for (const MountedVolume &volume : volumes) {
         const Likeness now = likenessTo(catalog, wanted, volume);
-        if (now <= best)
-            continue;
-        best = now;
-        found = {volume.path, isCertain(now, wanted, volume.identity)};
+        if (now > highest) {
+            highest = now;
+            best = &volume;
+            twin = nullptr;
+        } else if (best && now == highest && areTwoDisks(*best, volume)) {
+            twin = &volume;
+            if (isInItsDrive(volume) && !isInItsDrive(*best))
+                std::swap(best, twin);
+        }
     }
-    return found;
+    if (!best || !isCertain(highest, wanted, best->identity))
+        return {best ? best->path : QString()};
+    return {best->path, !twin, false, twin ? twin->path : QString()};
 }
 
 VolumeOfCatalog findVolume(quint32 id, bool lookAgain)
@@ -179,11 +200,13 @@ VolumeOfCatalog findVolume(quint32 id, bool lookAgain)
         volumes = volumesNow();
     const VolumeOfCatalog found = volumeAmong(*volumes, *catalog);
     lock.lock();
-    if (known.changes == changes) {
-        known.volumes = volumes;
-        known.found.insert(id, found);
-    }
-    return found;
+    if (known.changes != changes)
+        return found;
+    known.volumes = volumes;
+    VolumeOfCatalog &kept = known.found[id];
+    if (found.twin.isNull() || !kept.isConfirmed)
+        kept = found;
+    return kept;
 }
 
 std::optional<VolumeOfCatalog> knownVolume(quint32 catalog)

@@ -6,7 +6,8 @@
 // soMountOrUnmountHappened() is called. Any thread.
 QString soCheckForVolume(quint32 catalog); // looks again if the volume was missing
 bool soIsVolumeForCatalogOnline(quint32 catalog); // fast enough for every row of a list
-void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath); // after people have confirmed it
+// After people have confirmed the volume, or its contents were just read.
+void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath);
 void soMountCacheRemoveCatalog(quint32 catalog);
 void soMountOrUnmountHappened(); // posts Notify::MountsChanged
 
@@ -15,6 +16,7 @@ struct VolumeOfCatalog {
     QString path; // null: not mounted
     bool isCertain = false;
     bool isConfirmed = false; // people have confirmed the volume and the folder
+    QString twin; // where another disk is mounted that could just as well be the catalog's, such as a clone
 };
 VolumeOfCatalog cachedVolumeOfCatalog(quint32 catalog);
 VolumeOfCatalog findVolumeOfCatalog(quint32 catalog); // always looks again

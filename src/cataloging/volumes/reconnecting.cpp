@@ -186,10 +186,14 @@ static bool peopleAgree(quint32 catalog, const QString &path, const std::functio
     return false;
 }
 
-static bool peopleKnowVolume(const Catalog &catalog, const QString &path, TextID risk, TextID action)
+static bool peopleKnowVolume(const Catalog &catalog, const VolumeOfCatalog &found, TextID risk, TextID action)
 {
-    return peopleAgree(catalog.id(), path, [&] {
-        return confirm(Text::ReallyTheVolumeQuestion(path, catalog.name()), risk(), action, Stakes::High);
+    QString details = risk();
+    if (!found.twin.isNull())
+        details += "\n\n" + Text::DisksAreIdentical(found.path, found.twin);
+    return peopleAgree(catalog.id(), found.path, [&] {
+        return confirm(
+            Text::ReallyTheVolumeQuestion(found.path, catalog.name()), details, action, Stakes::High);
     });
 }
 
@@ -221,7 +225,7 @@ bool volumeIsCertain(quint32 id, bool mayAsk)
     if (isCertain || !mayAsk)
         return isCertain;
     const bool isRight = standIn.isNull()
-        ? peopleKnowVolume(*catalog, found.path, Text::WrongVolumeChangesWrongFiles, Text::Continue)
+        ? peopleKnowVolume(*catalog, found, Text::WrongVolumeChangesWrongFiles, Text::Continue)
         : peopleKnowFolder(*catalog, standIn, Text::Continue);
     if (isRight)
         soMountCacheAddCatalog(id, found.path);
@@ -275,7 +279,7 @@ QString volumeForUpdate(quint32 id, bool mayAsk)
     if (found.path.isNull() || found.isCertain)
         return found.path;
     const CatalogRef catalog = mayAsk ? CatalogList::singleton().find(id) : nullptr;
-    if (!catalog || !peopleKnowVolume(*catalog, found.path, Text::WrongVolumeEmptiesCatalog, Text::Update))
+    if (!catalog || !peopleKnowVolume(*catalog, found, Text::WrongVolumeEmptiesCatalog, Text::Update))
         return {};
     learnDiskID(id, found.path);
     return found.path;

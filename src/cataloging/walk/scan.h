@@ -14,6 +14,7 @@ struct ScanResult {
     CatalogContents previous; // for an update: the catalog as it was at the beginning
     bool isOldCatalogUnread = false; // the result says why the catalog to be updated couldn't be read
     int thumbnailError = 0;
+    QString volumePath; // where its volume is mounted; null if it no longer is
     QStringList leftOut; // see FolderWalk
     QString endedAt; // see FolderWalk
     quint64 unreadArchives = 0;

@@ -352,17 +352,30 @@ bool DuplicateSearch::areTwins(const Candidate &one, const Candidate &other) con
         && memcmp(one.key, other.key, one.keyLength) == 0;
 }
 
-// If catalogs of one disk list a file in different folders, it may have been moved in between. That can only
-// be ruled out while the disk is connected.
+// Null if its disk isn't connected.
+QString DuplicateSearch::pathOf(const Candidate &candidate) const
+{
+    const DuplicateMember member = memberFor(candidate);
+    return m_catalogs[candidate.catalog]->isConnected ? dbGetCatalogItemPath(member.catalog, member.item)
+                                                      : QString();
+}
+
+// Two entries on one disk can be two names of the same file (hard links), as in backups that share unchanged
+// files. If they are in different catalogs, the file may also have been moved in between. Only the disk
+// itself can tell, so while it isn't connected, moved files count once, and hard links count as two files.
 bool DuplicateSearch::areTwoFiles(const Candidate &older, const Candidate &newer) const
 {
-    const OpenCatalog &catalog = *m_catalogs[older.catalog];
-    if (older.catalog == newer.catalog || catalog.entries.disk != m_catalogs[newer.catalog]->entries.disk)
+    const bool inOneCatalog = older.catalog == newer.catalog;
+    if (m_catalogs[older.catalog]->entries.disk != m_catalogs[newer.catalog]->entries.disk
+        || (inOneCatalog && older.record->size() != newer.record->size()))
         return true;
-    const DuplicateMember member = memberFor(older);
-    const QString path = catalog.isConnected ? dbGetCatalogItemPath(member.catalog, member.item) : QString();
-    platform::FileId found;
-    return !path.isNull() && platform::fileId(fileSystemPath(path), &found) == 0;
+    const QString path = pathOf(older);
+    platform::FileId file, other;
+    if (path.isNull() || platform::fileId(fileSystemPath(path), &file) != 0)
+        return inOneCatalog;
+    const QString otherPath = pathOf(newer); // the same for two items in an archive
+    return otherPath.isNull() || path == otherPath || platform::fileId(fileSystemPath(otherPath), &other) != 0
+        || !file.sameFile(other);
 }
 
 // When looking for unique items, only files that others can rely on count, and the second one is enough.

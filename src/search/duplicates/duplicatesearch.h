@@ -75,6 +75,7 @@ private:
     DuplicateMember memberFor(const Candidate &candidate) const;
     quint64 hashOf(const Candidate &candidate) const;
     bool areTwins(const Candidate &one, const Candidate &other) const;
+    QString pathOf(const Candidate &candidate) const;
     bool areTwoFiles(const Candidate &older, const Candidate &newer) const;
     void addTo(Group &group, const Candidate &candidate) const;
     Grouped findGroups(const std::vector<Collected> &collected, size_t bucket) const;
