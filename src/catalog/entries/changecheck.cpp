@@ -1,5 +1,6 @@
 #include "catalog/entries/changecheck.h"
 
+#include "catalog/entries/exchangedfile.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
@@ -41,10 +42,12 @@ PhotoFacts photoFactsOf(const ItemValues &values)
 CatalogedFile::CatalogedFile(quint32 catalog, quint32 id)
 {
     const ItemReader item(catalog, id);
-    const bool hasOwnFile = item && !item.record().isFolder()
-        && !itemAttribute(item, ItemAttribute::InsideArchive)
-        && !itemAttribute(item, ItemAttribute::MetaItem);
-    if (!hasOwnFile)
+    if (!item || itemAttribute(item, ItemAttribute::InsideArchive)
+        || itemAttribute(item, ItemAttribute::MetaItem))
+        return;
+    m_catalog = catalog;
+    m_item = id;
+    if (item.record().isFolder())
         return;
     m_size = item.record().size();
     m_modified = item.record().modified;
@@ -67,6 +70,8 @@ bool CatalogedFile::hasSameSizeAndDate(const QString &path) const
 
 Result CatalogedFile::check(const QString &path) const
 {
+    if (m_item && isExchanged(ItemReader(m_catalog, m_item), path))
+        return Result::AnotherFile;
     if (m_photo.isEmpty() || hasSameSizeAndDate(path))
         return Result::Ok;
     const PhotoFacts now = ask<MetadataTool>()->photoFacts(path);

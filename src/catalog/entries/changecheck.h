@@ -18,14 +18,16 @@ public:
     CatalogedFile() = default; // for no item: accepts any file
     CatalogedFile(quint32 catalog, quint32 item);
 
-    // Returns Result::AnotherFile if this is a different photo. Other programs may have edited the photo, so
-    // if its size or date has changed, this reads the file to compare its capture date and size in pixels.
+    // Returns Result::AnotherFile if other programs have exchanged it, or if this is a different photo. They
+    // may also have edited the photo, so if its size or date has changed, this reads the file to compare its
+    // capture date and size in pixels.
     // Any thread.
     Result check(const QString &path) const;
 
 private:
     bool hasSameSizeAndDate(const QString &path) const;
 
+    quint32 m_catalog = 0, m_item = 0; // 0 if the item has no file or folder of its own
     quint64 m_size = 0;
     TMTime m_modified = 0;
     PhotoFacts m_photo;

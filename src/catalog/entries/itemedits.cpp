@@ -1,16 +1,19 @@
 #include "catalog/entries/itemedits.h"
 
+#include "catalog/contents/itemvalues.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/entries/knownfile.h"
 #include "catalog/entries/labelinfile.h"
 #include "catalog/hooks/volumes.h"
+#include "catalog/records/foldernumber.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/bytes.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "platform/files/files.h"
 
 namespace {
 struct FileFacts {
@@ -18,6 +21,7 @@ struct FileFacts {
     TMTime modified = 0; // 0 keeps the old date
     std::optional<quint64> size;
     bool contentChanged = false;
+    quint32 number = 0; // see foldernumber.h
 };
 
 int setFacts(quint32 catalog, quint32 item, const FileFacts &facts)
@@ -32,6 +36,12 @@ int setFacts(quint32 catalog, quint32 item, const FileFacts &facts)
         record.setSize(facts.size.value_or(old->size()));
         if (facts.contentChanged)
             memDeleteOneFlexDynArrayItem(edit.data.fields, item, ItemField::Checksum);
+        if (facts.number && !fieldOfItem(edit.data, item, fileNumberField).isEmpty()) {
+            const QByteArray number = QByteArray::number(facts.number, 16);
+            if (const int error = memChangeFlexData(
+                    edit.data.fields, item, fileNumberField, quint64(number.size()), number.constData()))
+                return error;
+        }
         const auto growth = qint64(record.size() - old->size());
         if (const int error = storeRecord(edit.data, record); error || growth == 0)
             return error;
@@ -89,6 +99,15 @@ Result dbChangeCatItemAttributes(quint32 catalog, quint32 item, TMTime created, 
     return setFacts(catalog, item, {created, modified, size ? std::optional(size) : std::nullopt});
 }
 
+// Programs replace a file when they change it, and so do we.
+static quint32 fileNumberNow(const QString &path)
+{
+    platform::FileId file;
+    return platform::fileId(fileSystemPath(path), &file) == 0
+        ? numberOnDisk(hasLastingInodes(path) ? file.inode : 0, file.birth)
+        : 0;
+}
+
 Result dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item)
 {
     // Items in an archive would return the archive's path. The size of a folder is the total of its contents.
@@ -103,7 +122,8 @@ Result dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item)
     const int error = setFacts(catalog, item,
         {convMacTime2TamblorTime(feGetFileCreationDate(path)),
             convMacTime2TamblorTime(feGetFileModificationDate(path)),
-            isFile ? std::optional(feGetTotalFileSize(path)) : std::nullopt, true});
+            isFile ? std::optional(feGetTotalFileSize(path)) : std::nullopt, true,
+            isFile ? fileNumberNow(path) : 0});
     if (error || sidecars == reader.details().data(knownSidecars))
         return error;
     return editDetails(

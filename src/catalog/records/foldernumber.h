@@ -2,6 +2,12 @@
 
 #include "catalog/records/itemrecord.h"
 
+#include <array>
+
+namespace platform {
+struct FileId;
+}
+
 // A folder on a disk keeps this number when people rename or move it there. 0 if the file system has no such
 // numbers, if the catalog is older than this value, or for anything else than a folder. Stored as the
 // folder's `creator`.
@@ -13,3 +19,13 @@ inline quint32 folderNumber(const ItemRecord &item)
 // An item field with such a number for a file, in hexadecimal. Catalogs only store it where little else tells
 // which file is which: for songs and films, and for files of the same size in one folder.
 constexpr quint32 fileNumberField = 6;
+inline quint32 storedFileNumber(QByteArrayView field)
+{
+    return field.toUInt(nullptr, 16);
+}
+
+// `birth` is in nanoseconds since 1970. Where inode numbers don't last, `inode` is 0. The exact creation date
+// is enough for most files then.
+quint32 numberOnDisk(quint64 inode, qint64 birth);
+bool hasLastingInodes(const QString &path); // whether its file system doesn't give out new ones
+std::array<quint32, 2> possibleNumbers(const platform::FileId &file); // with and without its inode number

@@ -181,7 +181,7 @@ std::vector<ComparedItem> ComparedVersion::withFactsOf(const ComparedItem &item)
 
 ComparedVersion::NumberKey ComparedVersion::numberOf(const ItemRecord &item) const
 {
-    return item.isOneFile() ? NumberKey(fieldOfItem(m_data, item.id, fileNumberField).toUInt(nullptr, 16), 0)
+    return item.isOneFile() ? NumberKey(storedFileNumber(fieldOfItem(m_data, item.id, fileNumberField)), 0)
                             : NumberKey(folderNumber(item), item.created);
 }
 

@@ -89,7 +89,12 @@ bool areUnrelatedNames(const QByteArray &a, const QByteArray &b)
 
 bool mayBeBackup(const ComparedItem &moved, const ComparedItem &file)
 {
-    const QByteArray name = moved.name().toLower(), before = file.name().toLower();
-    return name.contains("original") || name.contains("backup")
-        || name.contains(before.first(extensionStart(before)));
+    return mayBeNameOfBackup(moved.name(), file.name());
+}
+
+bool mayBeNameOfBackup(const QByteArray &moved, const QByteArray &name)
+{
+    const QByteArray now = moved.toLower(), before = name.toLower();
+    return now.contains("original") || now.contains("backup")
+        || now.contains(before.first(extensionStart(before)));
 }

@@ -24,6 +24,7 @@ bool areUnrelatedNames(const QByteArray &a, const QByteArray &b);
 // place. People choose names such as "old/a.jpg" and "a1.jpg" for that. So unlike the functions above, this
 // rather takes another file for a backup than misses one.
 bool mayBeBackup(const ComparedItem &moved, const ComparedItem &file);
+bool mayBeNameOfBackup(const QByteArray &moved, const QByteArray &name);
 // The name of the file with this extension that the backup is called after, such as "b.jpg" for
 // "b.jpg_original" or "b.jpg~". Empty if it isn't called like a backup.
 QByteArray nameInBackup(const QByteArray &backup, const QByteArray &extension);

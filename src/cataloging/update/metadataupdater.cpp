@@ -2,6 +2,7 @@
 
 #include "catalog/contents/failedchecks.h"
 #include "catalog/entries/changecheck.h"
+#include "catalog/entries/exchangedfile.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
@@ -113,6 +114,10 @@ void Refresh::read()
 {
     if (m_path.isNull() || !feFileExists(m_path)) {
         m_error = Result::FileNotFound;
+        return;
+    }
+    if (isExchanged(ItemReader(m_catalog, m_item), m_path)) {
+        m_error = Result::AnotherFile;
         return;
     }
     readContent();

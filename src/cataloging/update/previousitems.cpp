@@ -37,7 +37,7 @@ PreviousItems::PreviousItems(const CatalogContents &contents)
     };
     for (const flexRecord &field : m_data.fields) {
         if (field.field == fileNumberField)
-            addNumber(m_files, field.data.toUInt(nullptr, 16), field.id);
+            addNumber(m_files, storedFileNumber(field.data), field.id);
         if (field.field == ItemField::Comment || field.field == ItemField::FinderTags)
             m_texts.insert({field.field, utf8(field.data)});
         const bool isName = field.field == ItemField::Name || field.field == ItemField::NameOnDisk;

@@ -1,25 +1,14 @@
 #include "cataloging/update/scansource.h"
 
+#include "catalog/records/foldernumber.h"
 #include "cataloging/request/catalogingprefs.h"
-#include "core/files/checksum.h"
 #include "core/files/fileengine.h"
 #include "platform/mounts/mountinfo.h"
 #include "platform/volumes/volumes.h"
 
 #include <QFileInfo>
-#include <QtEndian>
 #include <algorithm>
-#include <array>
 #include <thread>
-
-// Other file systems, such as FAT and those of servers, may give out new numbers whenever they are mounted.
-static bool hasLastingInodes(const QString &volumePath)
-{
-    static const QStringList fileSystems = {
-        "ext2", "ext3", "ext4", "xfs", "btrfs", "f2fs", "zfs", "bcachefs", "ntfs3", "hfsplus", "apfs"};
-    const std::optional<platform::Volume> volume = platform::volumeOf(volumePath);
-    return volume && fileSystems.contains(volume->fileSystem);
-}
 
 bool datesItsFolders(const QString &volumePath)
 {
@@ -46,18 +35,14 @@ bool ScanSource::isStillThere() const
     return platform::currentFileId(path, &now) == 0 && now.sameFile(root) && now.mount == root.mount;
 }
 
-// The file system gives the inode number of a deleted folder to a new one, so the exact creation date counts,
-// too.
 quint32 ScanSource::folderNumber(quint64 inode, qint64 birth) const
 {
     return keepsInodes ? fileNumber(inode, birth) : 0;
 }
 
-// Where inode numbers don't last, the exact creation date is enough for most files.
 quint32 ScanSource::fileNumber(quint64 inode, qint64 birth) const
 {
-    const std::array facts = {qToLittleEndian(keepsInodes ? inode : 0), qToLittleEndian(quint64(birth))};
-    return birth ? crc32withInitialCrc32({reinterpret_cast<const char *>(facts.data()), sizeof facts}) : 0;
+    return numberOnDisk(keepsInodes ? inode : 0, birth);
 }
 
 bool ScanSource::isLinkToOtherPlace(const QByteArray &link) const

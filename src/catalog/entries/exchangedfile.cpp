@@ -1,0 +1,75 @@
+#include "catalog/entries/exchangedfile.h"
+
+#include "catalog/entries/itempaths.h"
+#include "catalog/records/foldernumber.h"
+#include "catalog/versions/copiedfiles.h"
+#include "core/files/fileengine.h"
+#include "platform/files/files.h"
+
+#include <QFileInfo>
+
+static bool hasNumber(const platform::FileId &file, quint32 number)
+{
+    return file.birth && std::ranges::count(possibleNumbers(file), number);
+}
+
+static std::vector<quint32> itemsWithNumberOf(const platform::FileId &file, const ItemData &data)
+{
+    const std::array numbers = possibleNumbers(file);
+    std::vector<quint32> found;
+    const auto add = [&](quint32 item, quint32 number) {
+        if (number && std::ranges::count(numbers, number))
+            found.push_back(item);
+    };
+    if (file.isFolder()) {
+        memWalkDynArray(data.items, [&](quint64, const void *item) {
+            const auto &folder = *static_cast<const ItemRecord *>(item);
+            add(folder.id, folderNumber(folder));
+            return true;
+        });
+        return found;
+    }
+    for (const flexRecord &field : data.fields) {
+        if (field.field == fileNumberField)
+            add(field.id, storedFileNumber(field.data));
+    }
+    return found;
+}
+
+// Whether the file was another item. If that is a copy that a program had kept of this one, people have only
+// restored it.
+static bool wasAnotherItem(const platform::FileId &file, const ItemReader &item)
+{
+    const CatalogSnapshot &catalog = item.snapshot();
+    const QByteArray name = item.nameOnDisk().toUtf8();
+    return std::ranges::any_of(itemsWithNumberOf(file, catalog.data()), [&](quint32 id) {
+        const QByteArray other = ItemReader(catalog, id).nameOnDisk().toUtf8();
+        platform::FileId there;
+        const QString path = dbGetCatalogItemPath(catalog.catalog()->id(), id);
+        const bool isThere = platform::fileId(fileSystemPath(path), &there) == 0 && there.sameFile(file);
+        return !isThere && (other == name || areUnrelatedNames(other, name));
+    });
+}
+
+// Whether the item's own file has a new name now. If that looks like the name of a backup, the new file is
+// the edited one.
+static bool isBeside(const QString &path, quint32 number)
+{
+    const QFileInfo place(path);
+    const QByteArray name = fileSystemPath(place.fileName());
+    std::vector<platform::FolderItem> contents;
+    return platform::listFolder(fileSystemPath(place.path()), &contents) == 0
+        && std::ranges::any_of(contents, [&](const platform::FolderItem &other) {
+               return !other.isLink && hasNumber(other.file, number) && areUnrelatedNames(other.name, name)
+                   && !mayBeNameOfBackup(other.name, name);
+           });
+}
+
+bool isExchanged(const ItemReader &item, const QString &path)
+{
+    const quint32 number = item.record().isOneFile() ? storedFileNumber(item.field(fileNumberField))
+                                                     : folderNumber(item.record());
+    platform::FileId now;
+    return number && platform::fileId(fileSystemPath(path), &now) == 0 && now.birth && !hasNumber(now, number)
+        && (wasAnotherItem(now, item) || isBeside(path, number));
+}
