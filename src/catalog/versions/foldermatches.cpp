@@ -61,7 +61,7 @@ ComparedItem FolderMatches::namesake(const ComparedItem &item, bool isOneFile)
 }
 
 // A program may have kept the original when it edited a file. Then people go on with the edited one, although
-// the original has the number. So if a file is unchanged, its number counts only where others look the same.
+// the original has the number.
 static ComparedItem withSameNumber(const ComparedItem &item)
 {
     const ComparedItem found = item.otherVersion().withNumberOf(item);
@@ -69,7 +69,9 @@ static ComparedItem withSameNumber(const ComparedItem &item)
         return found;
     const bool isOneOfSeveral =
         item.otherVersion().withFactsOf(item).size() > 1 || item.version->withFactsOf(found).size() > 1;
-    return isOneOfSeveral && areUnrelatedNames(item.name(), found.name()) ? found : ComparedItem();
+    const bool mayBeKept = mayBeBackup(item, found) || mayBeBackup(found, item);
+    return (isOneOfSeveral || !mayBeKept) && areUnrelatedNames(item.name(), found.name()) ? found
+                                                                                          : ComparedItem();
 }
 
 ComparedItem FolderMatches::recognize(const ComparedItem &item)

@@ -90,7 +90,10 @@ bool MovedItems::Comparison::isBackupOfAnother(const ComparedItem &now, const Co
     const QByteArray name = before.name();
     const QByteArray photo = nameInBackup(now.name(), name.sliced(extensionStart(name)));
     const ComparedItem beside = photo.isEmpty() ? ComparedItem() : m_now.childNamed(now->parent, photo, true);
-    return beside && m_folders.hasStayed(beside) && m_folders.inItsPlace(beside) != before;
+    if (!beside || !m_folders.hasStayed(beside))
+        return false;
+    const ComparedItem known = m_folders.inItsPlace(beside);
+    return known != before && known.name() == photo;
 }
 
 ComparedItem MovedItems::Comparison::mostLikelyFormer(const ComparedItem &now, const ComparedItem &likely)
