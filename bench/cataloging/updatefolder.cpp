@@ -43,6 +43,11 @@ void measureTree(const QString &tree)
         writeFiles(tree + QString::asprintf("/%02d/%02d", folder / 50, folder % 50), filesInEach);
     catSettingsBlock request = requestFor(tree);
     const quint32 catalog = waitForCatalog(caPBCatalog(request), folders * filesInEach);
+    // The files of a folder that changed in the minute of the last update or later are compared, too.
+    CatalogList::singleton().find(catalog)->editFields([](dbmemCatBlock &block, CatalogFields &) {
+        block.mCatalogUpdated += 3600;
+        return 0;
+    });
     measureUnchanged("100,000 unchanged files", VextalItem::itemWithCatalog(catalog), tree);
 }
 

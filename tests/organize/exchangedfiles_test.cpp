@@ -1,6 +1,8 @@
 #include "catalogedvolume.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemedits.h"
+#include "catalog/entries/itempaths.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/folders/folderupdater.h"
 #include "cataloging/request/keywordlists.h"
@@ -20,8 +22,8 @@
 #include <gmock/gmock.h>
 
 namespace {
-// As long as all files still have their names, "Update Folder" doesn't notice that they have exchanged them.
-// And it adds nothing outside the folder. It leaves both to the next update of the whole catalog.
+// "Update Folder" reads few files and adds nothing outside the folder. It leaves the rest to the next update
+// of the whole catalog.
 enum class WithFolder { Noticed, LeftToWholeCatalog };
 
 // What people did on the disk between two updates. Before, each file and folder gets a label, a comment and
@@ -89,8 +91,7 @@ const std::vector<Case> &cases()
             {"a/IMG_1.jpg", "b/IMG_1.jpg", "a/", "b/", "a/2.txt", "b/3.txt"},
             "mv a/IMG_1.jpg x; mv b/IMG_1.jpg a; mv x b/IMG_1.jpg",
             {{"a/", "a/"}, {"b/", "b/"}, {"a/2.txt", "a/2.txt"}, {"b/3.txt", "b/3.txt"},
-                {"a/IMG_1.jpg", "b/IMG_1.jpg"}, {"b/IMG_1.jpg", "a/IMG_1.jpg"}},
-            "UTC", WithFolder::LeftToWholeCatalog},
+                {"a/IMG_1.jpg", "b/IMG_1.jpg"}, {"b/IMG_1.jpg", "a/IMG_1.jpg"}}},
         {"a folder was renamed, and a new one got its name", {"Inbox/1.jpg", "Inbox/2.jpg"},
             "mv Inbox Trip; edit -Rating=5 Trip/1.jpg; mkdir Inbox; cp ../new.jpg Inbox/3.jpg",
             {{"Trip/1.jpg", "Inbox/1.jpg"}, {"Trip/2.jpg", "Inbox/2.jpg"}}},
@@ -204,8 +205,7 @@ const std::vector<Case> &cases()
         {"the same, and they exchanged their names", {"1.jpg", "1.xmp", "2.jpg", "2.xmp"},
             "for end in jpg xmp; do mv 1.$end x; mv 2.$end 1.$end; mv x 2.$end; done; echo more | tee -a "
             "*.xmp",
-            {{"1.jpg", "2.jpg"}, {"1.xmp", "2.xmp"}, {"2.jpg", "1.jpg"}, {"2.xmp", "1.xmp"}}, "UTC",
-            WithFolder::LeftToWholeCatalog},
+            {{"1.jpg", "2.jpg"}, {"1.xmp", "2.xmp"}, {"2.jpg", "1.jpg"}, {"2.xmp", "1.xmp"}}},
         {"photos were renamed with their unchanged sidecars, which have the same size",
             {"1.jpg", "1.xmp", "2.jpg", "2.xmp"},
             "for end in jpg xmp; do mv 1.$end Lake.$end; mv 2.$end Sea.$end; done",
@@ -233,7 +233,7 @@ const std::vector<Case> &cases()
             {"song1.mp3", "song2.mp3"},
             "retitle song1 song2; retitle song2 song1; mv song1.mp3 x; mv song2.mp3 song1.mp3; mv x "
             "song2.mp3",
-            {{"song2.mp3", "song1.mp3"}, {"song1.mp3", "song2.mp3"}}, "UTC", WithFolder::LeftToWholeCatalog},
+            {{"song2.mp3", "song1.mp3"}, {"song1.mp3", "song2.mp3"}}},
         {"files were renamed, and new ones got their old names", {"page1.jpg", "3.txt", "letter.pdf"},
             "mv page1.jpg Map.jpg; mv 3.txt ideas.txt; mv letter.pdf 'To Bob.pdf'; "
             "convert ../new.jpg -strip page1.jpg; echo new > 3.txt; cp ../letter.pdf .",
@@ -365,8 +365,7 @@ const std::vector<Case> &cases()
             "for end in 1.txt 2.txt; do mv \"same $end\" $end; done; mv 1.txt 'same 2.txt'; mv 2.txt 'same "
             "1.txt'; mv page1.bmp x; mv page2.bmp page1.bmp; mv x page2.bmp",
             {{"same 1.txt", "same 2.txt"}, {"same 2.txt", "same 1.txt"}, {"page1.bmp", "page2.bmp"},
-                {"page2.bmp", "page1.bmp"}},
-            "UTC", WithFolder::LeftToWholeCatalog},
+                {"page2.bmp", "page1.bmp"}}},
         {"they were restored from a backup", {"same 1.txt", "same 2.txt", "page1.bmp", "page2.bmp"},
             "mkdir ../backup; copy * ../backup; rm *; copy ../backup/page2.bmp ../backup/* .",
             {{"same 1.txt", "same 1.txt"}, {"same 2.txt", "same 2.txt"}, {"page1.bmp", "page1.bmp"},
@@ -673,6 +672,75 @@ TEST(RenumberedFiles, KeepTheirCommentsIfTheirFolderIsUpdatedFirst)
     ASSERT_EQ(bench.update(catalog).result, 0);
     for (int number = 1; number <= count; ++number)
         EXPECT_EQ(annotation(catalog, name(number + 1)), number % labels + 1) << number;
+}
+
+TEST(ExchangedFile, GetsNoChangesThatWereMeantForAnotherOne)
+{
+    const struct {
+        const char *script;
+        QStringList refused;
+    } cases[] = {
+        {"mv a/1.bmp x; mv a/2.bmp a/1.bmp; mv x a/2.bmp", {"a/1.bmp", "a/2.bmp"}},
+        {"rm a/1.bmp; mv a/2.bmp a/1.bmp", {"a/1.bmp"}},
+        {"mv b/1.bmp a/1.bmp", {"a/1.bmp"}},
+        {"mv a/2.bmp a/3.bmp; mv a/1.bmp a/2.bmp; cp -p a/2.bmp a/1.bmp", {"a/1.bmp", "a/2.bmp"}},
+        {"mv a x; mv b a; mv x b", {"a/", "a/1.bmp", "a/2.bmp", "b/", "b/1.bmp", "b/2.bmp"}},
+        {"mv a c; mkdir a", {"a/"}},
+        {"mv a/1.bmp a/3.bmp; mv a/2.bmp a/4.bmp", {}},
+        {"cp -p a/1.bmp x; mv x a/1.bmp", {}}, // restored from a backup
+        {"mv a/1.bmp a/1.bmp_original; cp a/1.bmp_original a/1.bmp", {}}, // edited
+        {"cp a/1.bmp x; cat x > a/1.bmp", {}},
+    };
+    const ModelServices services;
+    for (const auto &[script, refused] : cases) {
+        SCOPED_TRACE(script);
+        Workbench bench;
+        for (int minutes = 0; const char *path : {"a/1.bmp", "a/2.bmp", "b/1.bmp", "b/2.bmp"}) {
+            bench.write(path, savedAs(variedPicture(++minutes), "bmp"));
+            bench.setModified(path, QDateTime::currentSecsSinceEpoch() - minutes * 60);
+        }
+        const CatalogRef catalog = bench.catalog();
+        ASSERT_EQ(platform::runChild("bash", {"-ec", QString("cd \"$0\"; ") + script, bench.path()}, 30'000)
+                      .exitCode,
+            0);
+        QStringList found;
+        for (const QString &path : pathsOf(catalog)) {
+            const quint32 item = recordAt(catalog, path).id;
+            const QString there = dbGetCatalogItemPath(catalog->id(), item);
+            if (feFileExists(there) && CatalogedFile(catalog->id(), item).check(there))
+                found << path;
+        }
+        found.sort();
+        EXPECT_EQ(found, refused);
+    }
+}
+
+TEST(InsertedScan, GetsNothingOfTheOneThatHadItsName)
+{
+    const ModelServices services;
+    for (const bool isFolderFirst : {false, true}) {
+        Workbench bench;
+        const auto name = [](int number) { return QString("Scan%1.bmp").arg(number); };
+        const auto write = [&](int number, int picture) {
+            bench.write(name(number), savedAs(variedPicture(picture), "bmp"));
+            bench.setModified(name(number), QDateTime::currentSecsSinceEpoch() - 3600 + picture * 300);
+        };
+        for (const int number : {1, 2, 3, 4})
+            write(number, number);
+        const CatalogRef catalog = bench.catalog();
+        for (const int number : {1, 2, 3, 4})
+            annotate(catalog, name(number), number);
+        for (const int number : {4, 3, 2})
+            ASSERT_TRUE(QFile::rename(bench.path(name(number)), bench.path(name(number + 1))));
+        write(2, 5);
+        if (isFolderFirst) {
+            ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(catalog->id())), Result::Ok);
+        } else {
+            ASSERT_EQ(bench.update(catalog).result, 0);
+        }
+        for (const auto &[now, before] : {std::pair(1, 1), {2, 0}, {3, 2}, {4, 3}, {5, 4}})
+            EXPECT_EQ(annotation(catalog, name(now)), before) << now;
+    }
 }
 
 TEST(BackupOfARatedPhoto, GetsNothingThatBelongedToADeletedOne)

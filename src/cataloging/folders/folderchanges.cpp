@@ -1,23 +1,29 @@
 #include "cataloging/folders/folderchanges.h"
 
+#include "catalog/entries/exchangedfile.h"
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/folders/itemfollower.h"
 #include "cataloging/folders/unchangedfolders.h"
 #include "cataloging/update/previousversion.h"
 #include "core/feedback/progress.h"
+#include "core/files/fileengine.h"
 
 static FolderChanges compareFolder(const ScanSource &source, const CatalogSnapshot &catalog,
     const CatalogedFolder &folder, Progress &progress)
 {
     FolderDifferences names = compareNames(source, catalog, folder, progress);
     FolderChanges changes{.result = names.result, .unread = names.unread};
-    if (names.result || (names.found.empty() && names.missing.empty()))
+    const bool areAllKnown = names.found.empty() && names.missing.empty();
+    const auto isOtherFolder = [&] { // what belongs there, only an update of the whole catalog finds out
+        return isExchanged(ItemReader(catalog, folder.id), fileNameText(folder.path));
+    };
+    if (names.result || (areAllKnown && (!names.mayHaveExchangedFiles || isOtherFolder())))
         return changes;
     changes.inAlbums = itemsInAlbums(catalog.catalog()->id(), progress);
     const ValuedItems valued(catalog.data(), changes.inAlbums);
     std::optional<PreviousVersion> version; // `items` uses it to the end
     ItemFollower items(source, catalog, folder, valued, std::move(names));
-    if (!items.mayHaveMoved()) {
+    if (!areAllKnown && !items.mayHaveMoved()) {
         changes.result = items.read(progress);
     } else {
         version.emplace(CatalogContents{catalog.block(), catalog.fields(), catalog.data(), true}, source);

@@ -26,6 +26,12 @@ bool isOtherFolder(const ItemRecord &before, const ItemRecord &now)
         && !zoneShiftBetween(before.created, now.created);
 }
 
+bool hasSeveralFiles(const CatalogSnapshot &catalog, quint32 folder)
+{
+    const auto isFile = [&](quint32 child) { return !catalog.data().record(child)->isFolder(); };
+    return std::ranges::count_if(catalog.children(folder), isFile) > 1;
+}
+
 // Several threads compare the folders. The thread that waits for them puts the results in order.
 class Comparison {
 public:
@@ -46,6 +52,7 @@ private:
     Progress &m_progress;
     const PreviousVersion *const m_version;
     const UnchangedFolders *const m_unchanged;
+    const qint64 m_lastUpdate; // Unix time
     FolderDifferences m_differences;
     std::mutex m_mutex;
     std::vector<quint32> m_missing, m_emptied;
@@ -62,6 +69,7 @@ Comparison::Comparison(const ScanSource &source, const CatalogSnapshot &catalog,
     , m_progress(progress)
     , m_version(version)
     , m_unchanged(unchanged)
+    , m_lastUpdate(unixTimeFromCivil(convMacDateTimeToCFDateRef(catalog.block().mCatalogUpdated)))
 {
     m_catalog.children(0); // creates the index before the threads share it
     m_top->path = folder.path;
@@ -83,6 +91,7 @@ bool Comparison::isCompared(const ItemRecord &item, const FolderEntry &entry) co
 // of their items.
 void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
 {
+    constexpr qint64 nanoseconds = 1'000'000'000;
     const CatalogSnapshot catalog = m_catalog;
     if (m_unchanged && m_unchanged->contain(folder, catalog))
         return;
@@ -140,8 +149,11 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
     m_missing.insert(m_missing.end(), missing.begin(), missing.end());
     if (isEmptied)
         m_emptied.push_back(*folder.previous);
-    if (folder.previous && !folder.isNew)
+    if (folder.previous && !folder.isNew) {
         m_dates.insert(*folder.previous, listing.changed);
+        m_differences.mayHaveExchangedFiles |=
+            listing.changed / nanoseconds >= m_lastUpdate && hasSeveralFiles(catalog, *folder.previous);
+    }
 }
 
 // What people wrote about an item belongs to the file only if that turns out to be the same one.

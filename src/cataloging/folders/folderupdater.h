@@ -5,11 +5,11 @@
 
 // Updates one folder of a catalog with everything in it. The rest of the catalog stays as it is, except for
 // renamed and moved items:
-//   1. Names are compared. An item whose file still has its name stays as it is, and usually that's all
+//   1. Names are compared. If all are known, and no folder has changed since the last update, that's all
 //      (compareNames).
-//   2. If files are new or missing, the same rules as in an update of the whole catalog tell which file each
-//      item is now (ItemFollower). Before something is lost that people would miss, this looks for it in the
-//      whole catalog.
+//   2. If files are new or missing, or may have exchanged their names, the same rules as in an update of the
+//      whole catalog tell which file each item is now (ItemFollower). Before something is lost that people
+//      would miss, this looks for it in the whole catalog.
 //   3. Only then is the catalog changed: new files get items, renamed and moved ones keep theirs, and items
 //      that are still missing are removed. If other programs were moving files meanwhile, items that people
 //      would miss stay until the next update.
