@@ -459,6 +459,11 @@ TEST_F(Converting, AVideoThatEndsEarlyIsConvertedUnlessItsDiskCannotBeRead)
     writeFile(path("cut.mp4"), content.first(content.size() * 2 / 3));
     expectedAlerts = {"'cut.mp4' is incomplete or damaged, so only a part of it was converted. "};
     EXPECT_EQ(factsAfter(video(path("cut.mp4"), {})), "h264,320,25/1");
+    const QByteArray avi =
+        contentOf(madeByFfmpeg(path("whole.avi"), "-f lavfi -i testsrc=s=320x180:r=25:d=2 -c:v mpeg4"));
+    writeFile(path("cut.avi"), avi.first(avi.size() / 2));
+    expectedAlerts = {"'cut.avi' is incomplete or damaged, so only a part of it was converted. "};
+    EXPECT_EQ(factsAfter(video(path("cut.avi"), {})), "mpeg4,320,25/1");
 
     const DamagedDisk disk;
     expectedAlerts = {"'cut.mp4' could not be converted. " + resultText(EIO)};

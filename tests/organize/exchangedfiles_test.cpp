@@ -674,6 +674,19 @@ TEST(RenumberedFiles, KeepTheirCommentsIfTheirFolderIsUpdatedFirst)
         EXPECT_EQ(annotation(catalog, name(number + 1)), number % labels + 1) << number;
 }
 
+static QStringList refusedIn(const CatalogRef &catalog)
+{
+    QStringList refused;
+    for (const QString &path : pathsOf(catalog)) {
+        const quint32 item = recordAt(catalog, path).id;
+        const QString there = dbGetCatalogItemPath(catalog->id(), item);
+        if (feFileExists(there) && CatalogedFile(catalog->id(), item).check(there))
+            refused << path;
+    }
+    refused.sort();
+    return refused;
+}
+
 TEST(ExchangedFile, GetsNoChangesThatWereMeantForAnotherOne)
 {
     const struct {
@@ -703,15 +716,35 @@ TEST(ExchangedFile, GetsNoChangesThatWereMeantForAnotherOne)
         ASSERT_EQ(platform::runChild("bash", {"-ec", QString("cd \"$0\"; ") + script, bench.path()}, 30'000)
                       .exitCode,
             0);
-        QStringList found;
-        for (const QString &path : pathsOf(catalog)) {
-            const quint32 item = recordAt(catalog, path).id;
-            const QString there = dbGetCatalogItemPath(catalog->id(), item);
-            if (feFileExists(there) && CatalogedFile(catalog->id(), item).check(there))
-                found << path;
+        EXPECT_EQ(refusedIn(catalog), refused);
+    }
+}
+
+// Catalogs store no numbers for files of different sizes.
+TEST(ExchangedFile, IsAlsoRecognizedByItsSizeAndDate)
+{
+    const struct {
+        const char *script;
+        QStringList refused;
+    } cases[] = {
+        {"mv 1.txt x; mv 2.txt 1.txt; mv x 2.txt", {"1.txt", "2.txt"}}, {"mv 2.txt 1.txt", {"1.txt"}},
+        {"cp -p 2.txt 1.txt", {}}, // people have replaced it by a copy
+        {"echo more >> 1.txt; echo more >> 2.txt", {}},
+        {"mv 1.txt~ 1.txt", {}}, // people have gone back to an earlier version
+    };
+    const ModelServices services;
+    for (const auto &[script, refused] : cases) {
+        SCOPED_TRACE(script);
+        Workbench bench;
+        for (int size = 1; const char *path : {"1.txt", "2.txt", "1.txt~"}) {
+            bench.write(path, QByteArray(size, 'x'));
+            bench.setModified(path, QDateTime::currentSecsSinceEpoch() - 3600 * size++);
         }
-        found.sort();
-        EXPECT_EQ(found, refused);
+        const CatalogRef catalog = bench.catalog();
+        ASSERT_EQ(platform::runChild("bash", {"-ec", QString("cd \"$0\"; ") + script, bench.path()}, 30'000)
+                      .exitCode,
+            0);
+        EXPECT_EQ(refusedIn(catalog), refused);
     }
 }
 

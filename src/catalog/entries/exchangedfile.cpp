@@ -4,6 +4,7 @@
 #include "catalog/records/foldernumber.h"
 #include "catalog/versions/copiedfiles.h"
 #include "core/files/fileengine.h"
+#include "core/values/dates.h"
 #include "platform/files/files.h"
 
 #include <QFileInfo>
@@ -36,17 +37,33 @@ static std::vector<quint32> itemsWithNumberOf(const platform::FileId &file, cons
     return found;
 }
 
-// Whether the file was another item. If that is a copy that a program had kept of this one, people have only
-// restored it.
-static bool wasAnotherItem(const platform::FileId &file, const ItemReader &item)
+static bool hasFactsOf(const ItemRecord &item, const platform::FileId &file)
+{
+    constexpr qint64 second = 1'000'000'000;
+    return file.size == item.size() && convDarwinTimeToTamblorTime(file.modified / second) == item.modified;
+}
+
+static std::vector<quint32> neighborsLike(const platform::FileId &file, const ItemReader &item)
+{
+    const CatalogSnapshot &catalog = item.snapshot();
+    std::vector<quint32> found;
+    std::ranges::copy_if(catalog.children(item.record().parent), std::back_inserter(found),
+        [&](quint32 id) { return hasFactsOf(*catalog.data().record(id), file); });
+    return found;
+}
+
+// Whether the file was one of these other items. If that is a copy that a program had kept of this one,
+// people have only restored it.
+static bool wasOneOf(const std::vector<quint32> &items, const ItemReader &item,
+    const std::function<bool(const platform::FileId &there, quint32 other)> &isStillThere)
 {
     const CatalogSnapshot &catalog = item.snapshot();
     const QByteArray name = item.nameOnDisk().toUtf8();
-    return std::ranges::any_of(itemsWithNumberOf(file, catalog.data()), [&](quint32 id) {
+    return std::ranges::any_of(items, [&](quint32 id) {
         const QByteArray other = ItemReader(catalog, id).nameOnDisk().toUtf8();
         platform::FileId there;
         const QString path = dbGetCatalogItemPath(catalog.catalog()->id(), id);
-        const bool isThere = platform::fileId(fileSystemPath(path), &there) == 0 && there.sameFile(file);
+        const bool isThere = platform::fileId(fileSystemPath(path), &there) == 0 && isStillThere(there, id);
         return !isThere && (other == name || areUnrelatedNames(other, name));
     });
 }
@@ -67,9 +84,22 @@ static bool isBeside(const QString &path, quint32 number)
 
 bool isExchanged(const ItemReader &item, const QString &path)
 {
-    const quint32 number = item.record().isOneFile() ? storedFileNumber(item.field(fileNumberField))
-                                                     : folderNumber(item.record());
+    const ItemRecord &known = item.record();
+    const quint32 number =
+        known.isOneFile() ? storedFileNumber(item.field(fileNumberField)) : folderNumber(known);
     platform::FileId now;
-    return number && platform::fileId(fileSystemPath(path), &now) == 0 && now.birth && !hasNumber(now, number)
-        && (wasAnotherItem(now, item) || isBeside(path, number));
+    if (platform::fileId(fileSystemPath(path), &now) != 0)
+        return false;
+    const CatalogSnapshot &catalog = item.snapshot();
+    if (number && now.birth) {
+        const auto isStillThere = [&](const platform::FileId &there, quint32) { return there.sameFile(now); };
+        return !hasNumber(now, number)
+            && (wasOneOf(itemsWithNumberOf(now, catalog.data()), item, isStillThere)
+                || isBeside(path, number));
+    }
+    const auto isStillThere = [&](const platform::FileId &there, quint32 other) {
+        return hasFactsOf(*catalog.data().record(other), there);
+    };
+    return known.isOneFile() && !hasFactsOf(known, now)
+        && wasOneOf(neighborsLike(now, item), item, isStillThere);
 }

@@ -1,8 +1,11 @@
 #include "mediatools/converting/sourcetracks.h"
 
+#include "core/base/bytes.h"
+#include "core/files/fileengine.h"
 #include "mediatools/converting/conversionchoice.h"
 #include "mediatools/converting/converting.texts.h"
 #include "metadata/client/ffmpegconnector.h"
+#include "metadata/readers/plaintext.h"
 #include "platform/system/childprocess.h"
 
 #include <QJsonArray>
@@ -92,4 +95,12 @@ double secondsOf(const QString &path)
     return platform::runOffline(ffmpegConnector::sharedManager().ffprobePath(), arguments, longestLookMs)
         .output.trimmed()
         .toDouble();
+}
+
+bool isCutOffRiff(const QString &path)
+{
+    constexpr quint32 unknownSize = 0xFFFFFFFF; // in streams, and in WAV files over 4 GB
+    const QByteArray start = firstBytesOf(path, 8);
+    const quint32 size = ByteReader(start.sliced(qMin(start.size(), 4))).u32();
+    return start.startsWith("RIFF") && size != unknownSize && size > feGetTotalFileSize(path);
 }
