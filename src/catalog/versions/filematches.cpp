@@ -185,19 +185,22 @@ QList<quint32> FileMatches::editedFiles(ComparedVersion &version, const QByteArr
                 continue;
             for (const QByteArray &fact : lastingFacts(file))
                 edited->second[fact].append(entry.item);
-            if (file.shot().isUndatedPhoto())
+            if (file.shot().hasPicture())
                 edited->second[lookOf(file.shot())].append(entry.item);
         }
     }
     return edited->second.value(lastingFact);
 }
 
-// If people have edited and renamed scans, which have no capture date, only the pictures tell which is which.
+// If people have edited and renamed scans, which have no capture date, or corrected the dates of photos and
+// named them after those, only the pictures tell which is which.
 std::vector<ComparedItem> FileMatches::withPictureOf(const ComparedItem &photo)
 {
-    if (!photo.shot().isUndatedPhoto())
-        return {};
     ComparedVersion &others = photo.otherVersion();
+    const quint64 captured = photo.shot().captured;
+    if (!photo.shot().hasPicture()
+        || (captured && !editedFiles(others, QByteArray::number(captured)).isEmpty()))
+        return {};
     const ComparedItem inPlace = m_folders.inItsPlace(photo);
     QList<quint32> alike = editedFiles(others, lookOf(photo.shot()));
     if (alike.size() > qsizetype(mostCandidates)) // such as blank pages
@@ -349,7 +352,8 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
 // the same folders and in the same order.
 static bool areExchangeable(const ComparedItem &file, const ComparedItem &other)
 {
-    const bool isScan = file.shot().isUndatedPhoto() && showTheSame(file.shot(), other.shot());
+    const bool isScan =
+        !file.shot().captured && file.shot().hasPicture() && showTheSame(file.shot(), other.shot());
     return isScan || (hasSameFacts(file, other) && certainlyShowTheSame(file, other));
 }
 

@@ -25,7 +25,7 @@ struct Shot {
     bool hasDateOf(const Shot &other) const { return captured && captured == other.captured; }
     bool hasSoundOf(const Shot &other) const { return sound && sound == other.sound; }
     bool hasTitleOf(const Shot &other) const { return !title.isEmpty() && title == other.title; }
-    bool isUndatedPhoto() const { return isPhoto && !captured && thumbnail; } // such as a scan
+    bool hasPicture() const { return isPhoto && thumbnail; }
     bool hasExposure() const { return exposure != decltype(exposure)(); }
     bool hasExposureOf(const Shot &other) const; // or it's unknown
     bool hasThumbnailOf(const Shot &other) const;
