@@ -480,7 +480,7 @@ TEST_F(Converting, PeopleLearnWhichSongsAreIncomplete)
         if (name.startsWith("cut"))
             content.truncate(content.size() * 45 / 100);
         if (name.startsWith("damaged"))
-            std::fill_n(content.begin() + content.size() / 2, 100'000, 'x');
+            std::fill_n(content.begin() + content.size() / 2, 300'000, 'x');
         writeFile(path(name), content);
         songs << song(path(name), {});
         songs.last().seconds = 10;
@@ -488,7 +488,8 @@ TEST_F(Converting, PeopleLearnWhichSongsAreIncomplete)
     expectedAlerts = {"4 files are incomplete or damaged, so only parts of them were converted. "
                       "cut.wav: The new file lasts 0:04 instead of 0:10.\n"
                       "cut.flac: The new file lasts 0:04 instead of 0:10.\n"
-                      "cut.mp3: The new file lasts 0:04 instead of 0:10.\ndamaged.flac"};
+                      "cut.mp3: The new file lasts 0:04 instead of 0:10.\ndamaged.flac: The new file lasts "
+                      "0:07 instead of 0:10."};
     run(songs);
 }
 
