@@ -6,8 +6,8 @@
 
 // The search whose results the main window lists (see search/found/founditems.h). Most searches come from the
 // window itself, others from tools that find similar photos, for example. A new search replaces this as a
-// whole. When people leave a smart folder, its search stops. When they return to a smart folder
-// or to results that others have replaced, the search runs again.
+// whole. When people leave a smart folder, its search stops. When they return to a smart folder, or to
+// results that another search has replaced, the search runs again.
 struct WindowSearch {
     enum class State {
         None, // people have just come to a smart folder

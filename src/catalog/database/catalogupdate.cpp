@@ -15,6 +15,7 @@
 
 #include <QDeadlineTimer>
 #include <QThread>
+#include <optional>
 
 static void takeField(CatalogFields &fields, quint32 field, const CatalogFields &fresh)
 {
@@ -92,27 +93,34 @@ static Result keepEditsSince(const CatalogContents &before, const QString &catal
     return Result::Ok;
 }
 
-// Albums find all other items by their names.
+// Albums look for their items by these names and the creation date, first under the old ID.
+static std::pair<QByteArray, QByteArray> namesOfItemAndFolder(const ItemData &data, quint32 item)
+{
+    return {itemNameOnDisk(data, item), itemNameOnDisk(data, data.record(item)->parent)};
+}
+
 static void noteFormerNames(const QList<quint32> &itemsInAlbums, const CatalogContents &before,
     const QString &catalogFile, CatalogContents &fresh, const BLOBWriterRef *blocks)
 {
-    FormerNames names;
-    if (!itemsInAlbums.isEmpty() && before.itemsLoaded) {
-        const ItemData base = withTextsInUtf8(before).data;
-        MovedItems moved = compare(base, before.block.mCatalogUpdated, catalogFile, fresh.data, blocks);
-        const auto nameOfFolder = [](const ItemData &data, quint32 item) {
-            return itemNameOnDisk(data, data.record(item)->parent);
-        };
-        for (const quint32 item : itemsInAlbums) {
-            const quint32 now = base.record(item) ? moved.find(item) : 0;
-            const QByteArray name = itemNameOnDisk(base, item);
-            if (now
-                && (itemNameOnDisk(fresh.data, now) != name
-                    || nameOfFolder(fresh.data, now) != nameOfFolder(base, item)))
-                names.add(item, name, now);
-        }
+    FormerNames formerNames;
+    const bool isKnown = !itemsInAlbums.isEmpty() && before.itemsLoaded;
+    const ItemData base = isKnown ? withTextsInUtf8(before).data : ItemData();
+    std::optional<MovedItems> moved; // takes a while, and often all items are where they were
+    for (const quint32 item : itemsInAlbums) {
+        const ItemRecord *old = base.record(item), *underOldID = fresh.data.record(item);
+        if (!old)
+            continue;
+        const auto names = namesOfItemAndFolder(base, item);
+        if (underOldID && underOldID->created == old->created
+            && namesOfItemAndFolder(fresh.data, item) == names)
+            continue;
+        if (!moved)
+            moved.emplace(compare(base, before.block.mCatalogUpdated, catalogFile, fresh.data, blocks));
+        const quint32 now = moved->find(item);
+        if (now && namesOfItemAndFolder(fresh.data, now) != names)
+            formerNames.add(item, names.first, now);
     }
-    names.storeIn(fresh.fields);
+    formerNames.storeIn(fresh.fields);
 }
 
 // Cataloging may have taken hours, so don't give up just because another computer is saving the catalog.

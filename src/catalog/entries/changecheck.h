@@ -18,10 +18,9 @@ public:
     CatalogedFile() = default; // for no item: accepts any file
     CatalogedFile(quint32 catalog, quint32 item);
 
-    // Returns Result::AnotherFile if other programs have exchanged it, or if this is a different photo. They
-    // may also have edited the photo, so if its size or date has changed, this reads the file to compare its
-    // capture date and size in pixels.
-    // Any thread.
+    // Returns Result::AnotherFile if other programs have given the item's name to a different file (see
+    // isExchanged()), or if this is a different photo. They may also have edited the photo, so if its size or
+    // date has changed, this reads the file to compare its capture date and size in pixels. Any thread.
     Result check(const QString &path) const;
 
 private:

@@ -1,6 +1,5 @@
 #include "catalog/entries/itemedits.h"
 
-#include "catalog/contents/itemvalues.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
@@ -36,7 +35,7 @@ int setFacts(quint32 catalog, quint32 item, const FileFacts &facts)
         record.setSize(facts.size.value_or(old->size()));
         if (facts.contentChanged)
             memDeleteOneFlexDynArrayItem(edit.data.fields, item, ItemField::Checksum);
-        if (facts.number && !fieldOfItem(edit.data, item, fileNumberField).isEmpty()) {
+        if (facts.number) {
             const QByteArray number = QByteArray::number(facts.number, 16);
             if (const int error = memChangeFlexData(
                     edit.data.fields, item, fileNumberField, quint64(number.size()), number.constData()))
@@ -119,11 +118,12 @@ Result dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item)
         return Result::Failed;
     const bool isFile = !fePathIsFolder(path) && !reader.record().isFolder();
     const QByteArray sidecars = isFile ? sizesAndDatesOfSidecars(path) : QByteArray();
+    const bool hasNumber = !reader.field(fileNumberField).isEmpty(); // most files have none
     const int error = setFacts(catalog, item,
         {convMacTime2TamblorTime(feGetFileCreationDate(path)),
             convMacTime2TamblorTime(feGetFileModificationDate(path)),
             isFile ? std::optional(feGetTotalFileSize(path)) : std::nullopt, true,
-            isFile ? fileNumberNow(path) : 0});
+            isFile && hasNumber ? fileNumberNow(path) : 0});
     if (error || sidecars == reader.details().data(knownSidecars))
         return error;
     return editDetails(

@@ -14,7 +14,8 @@ static FolderChanges compareFolder(const ScanSource &source, const CatalogSnapsh
     FolderDifferences names = compareNames(source, catalog, folder, progress);
     FolderChanges changes{.result = names.result, .unread = names.unread};
     const bool areAllKnown = names.found.empty() && names.missing.empty();
-    const auto isOtherFolder = [&] { // what belongs there, only an update of the whole catalog finds out
+    // If it's a different folder now, only an update of the whole catalog can tell what its items are.
+    const auto isOtherFolder = [&] {
         return isExchanged(ItemReader(catalog, folder.id), fileNameText(folder.path));
     };
     if (names.result || (areAllKnown && (!names.mayHaveExchangedFiles || isOtherFolder())))

@@ -91,7 +91,6 @@ bool Comparison::isCompared(const ItemRecord &item, const FolderEntry &entry) co
 // of their items.
 void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
 {
-    constexpr qint64 nanoseconds = 1'000'000'000;
     const CatalogSnapshot catalog = m_catalog;
     if (m_unchanged && m_unchanged->contain(folder, catalog))
         return;
@@ -150,6 +149,7 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
     if (isEmptied)
         m_emptied.push_back(*folder.previous);
     if (folder.previous && !folder.isNew) {
+        constexpr qint64 nanoseconds = 1'000'000'000;
         m_dates.insert(*folder.previous, listing.changed);
         m_differences.mayHaveExchangedFiles |=
             listing.changed / nanoseconds >= m_lastUpdate && hasSeveralFiles(catalog, *folder.previous);

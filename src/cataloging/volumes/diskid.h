@@ -12,5 +12,5 @@ QString soCopyDeviceIDString(const QString &folder);
 // would separate the volume from its catalog. Any thread.
 QString soWriteOrGetDiskID(const QString &volumePath);
 
-// Gives a clone an ID of its own, if such files are wanted and it can be written.
+// Gives a clone its own ID, unless people don't want such files on their disks or it can't be written.
 void replaceCopiedDiskID(const QString &volumePath);
