@@ -45,7 +45,7 @@ CatalogedFile::CatalogedFile(quint32 catalog, quint32 id)
     if (!item || itemAttribute(item, ItemAttribute::InsideArchive)
         || itemAttribute(item, ItemAttribute::MetaItem))
         return;
-    m_catalog = catalog;
+    m_catalog.emplace(item.snapshot()); // an update may give the ID to another item
     m_item = id;
     if (item.record().isFolder())
         return;
@@ -70,7 +70,7 @@ bool CatalogedFile::hasSameSizeAndDate(const QString &path) const
 
 Result CatalogedFile::check(const QString &path) const
 {
-    if (m_item && isExchanged(ItemReader(m_catalog, m_item), path))
+    if (m_catalog && isExchanged(ItemReader(*m_catalog, m_item), path))
         return Result::AnotherFile;
     if (m_photo.isEmpty() || hasSameSizeAndDate(path))
         return Result::Ok;

@@ -2,6 +2,7 @@
 
 #include "catalog/contents/itemvalues.h"
 #include "catalog/hooks/metadatatool.h"
+#include "catalog/storage/snapshot.h"
 
 // Every command must ask this before it changes, renames, moves or trashes a cataloged item or its file.
 // Updates don't need to.
@@ -26,7 +27,8 @@ public:
 private:
     bool hasSameSizeAndDate(const QString &path) const;
 
-    quint32 m_catalog = 0, m_item = 0; // 0 if the item has no file or folder of its own
+    std::optional<CatalogSnapshot> m_catalog; // null if the item has no file or folder of its own
+    quint32 m_item = 0;
     quint64 m_size = 0;
     TMTime m_modified = 0;
     PhotoFacts m_photo;
