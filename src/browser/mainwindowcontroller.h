@@ -147,6 +147,7 @@ private:
     bool showsFoundItems() const;
     void reloadFoundItems();
     void appendFoundItems(bool resort);
+    void listManyFoundItems();
     void searchDone();
     EmptyState emptyStateOfFoundItems() const;
 

@@ -7,6 +7,7 @@
 #include "browser/quickfindfield.h"
 #include "browser/sourcelist/sourceviewcontroller.h"
 #include "browser/views/itemviewcontroller.h"
+#include "catalog/items/itemprefetch.h"
 #include "catalog/items/vextalitem.h"
 #include "cataloging/cataloging.texts.h"
 #include "cataloging/windows/windows.texts.h"
@@ -16,12 +17,14 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/feedback/job.h"
 #include "core/text/countedtext.h"
 #include "core/text/textformats.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/inspector.h"
 #include "search/findengine.h"
 #include "search/findsource.h"
+#include "search/found/founditem.h"
 #include "search/found/founditems.h"
 #include "search/matchers/conditions.h"
 #include "search/query/findqueryxml.h"
@@ -68,6 +71,7 @@ void VXMainWindowController::setupQuickFind()
         switchToFoundItems();
     });
     center.observe(Notify::NewFounds, this, [this] { appendFoundItems(false); });
+    center.observe(Notify::AllFound, this, [this] { listManyFoundItems(); });
     center.observe(Notify::SearchDone, this, [this] {
         if (m_search.state != State::Waiting) // otherwise the search before has been stopped for this one
             searchDone();
@@ -258,12 +262,13 @@ void VXMainWindowController::inspectSelection()
         ItemWindowController::inspectSelection();
 }
 
+// Later results follow at the end of the search, all at once. Nobody reads that many meanwhile.
+static constexpr quint64 mostWhileSearching = 100'000;
+
 void VXMainWindowController::appendFoundItems(bool resort)
 {
     if (!showsFoundItems())
         return;
-    // Later results follow at the end of the search, all at once. Nobody reads that many meanwhile.
-    constexpr quint64 mostWhileSearching = 100'000;
     if (resort || dbFoundItemsGetAmount() <= mostWhileSearching) {
         rootItem()->appendNewSubNodes();
         itemView()->appendItems(resort);
@@ -271,13 +276,51 @@ void VXMainWindowController::appendFoundItems(bool resort)
     showStatus();
 }
 
+// Creating and sorting the items for millions of results takes seconds, so this happens on another thread.
+// Meanwhile, people can go on, and the next search waits. If they change the list, searchDone() starts over.
+void VXMainWindowController::listManyFoundItems()
+{
+    const quint64 count = dbFoundItemsGetAmount();
+    if (count <= mostWhileSearching || m_search.state != State::Running || !showsFoundItems())
+        return;
+    const ItemRef root = rootItem();
+    const ItemList before = root->subNodes();
+    const SortDescriptors order = itemView()->sortDescriptors();
+    ItemList all, sorted;
+    const auto makeItems = [&](Progress &progress) {
+        all = fdWithNewHits(before, root);
+        if (progress.isCancelled())
+            return Result::Cancelled;
+        sorted = all;
+        sortItems(sorted, order);
+        return Result::Ok;
+    };
+    UnseenProgress progress;
+    const auto stopIfUnneeded = [&] {
+        if (m_search.state != State::Running)
+            progress.cancel();
+    };
+    std::ignore = runJob(progress, makeItems, {.watch = stopIfUnneeded});
+    if (m_search.state == State::Running && rootItem() == root && root->subNodes().isSharedWith(before)
+        && dbFoundItemsGetAmount() == count && itemView()->sortDescriptors() == order) {
+        root->setSubNodes(std::move(all));
+        itemView()->appendSorted(sorted);
+        m_search.state = State::Done;
+        showStatus();
+    }
+    freeInBackground(std::move(all));
+    freeInBackground(std::move(sorted));
+}
+
 void VXMainWindowController::searchDone()
 {
     const Focus focus = std::exchange(m_search.focus, Focus::MovesToResults);
     const bool leavesFocus = focus == Focus::StaysAway || isTypingAboutItem(*this);
+    const bool isListed = m_search.state == State::Done; // by listManyFoundItems()
     if (m_search.state == State::Running)
         m_search.state = State::Done;
-    appendFoundItems(true);
+    if (!isListed)
+        appendFoundItems(true);
     if (!showsFoundItems())
         return;
     const bool hasHits = itemView()->numItemsInView() > 0;

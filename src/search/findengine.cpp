@@ -115,6 +115,7 @@ void FindEngine::run(const findQueryRecord &query, FindTest &&test)
     {
         const FindClaim claim;
         search(query, std::move(test));
+        Notifications::center().post(Notify::AllFound);
     }
     dbFoundItemsSearchDone();
     if (!m_waiting && !m_isSilent)

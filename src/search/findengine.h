@@ -1,9 +1,16 @@
 #pragma once
 
+#include "core/base/notification.h"
 #include "search/query/findquery.h"
 
 // Runs searches. The results are in the list of founditems.h. Notify::SearchStarted and Notify::SearchDone
 // are posted at the beginning and the end. Main thread, unless noted otherwise.
+
+// Posted before Notify::SearchDone, while the next search still has to wait. So an observer can take some time to
+// prepare the results.
+namespace Notify {
+inline constexpr Notification<> AllFound{"allFound"};
+}
 
 // Call this once, at start. From then on, searches can run, and lower floors can ask whether one is running
 // and stop it.

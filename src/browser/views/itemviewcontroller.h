@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/items/itemsorting.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "core/base/notification.h"
 
@@ -26,7 +27,11 @@ public:
     QString nameOfRootItem() const override;
     // The root that another view style should show, because people have opened folders further down.
     virtual ItemRef lastColumnRootItem() const { return rootItem(); }
+    // How people have chosen to sort the items of this view.
+    virtual SortDescriptors sortDescriptors() const { return {}; }
     void reloadData() override;
+    // Does the same as appendItems(true) if you have already sorted all children of the root.
+    virtual void appendSorted(const ItemList &) { }
     // Call this when any of them may have changed; keeps the scroll position.
     void reloadChildren() { bulkChangeDone(); }
     void displayFilterValuesChanged() override { refresh(); }

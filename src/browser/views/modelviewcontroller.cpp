@@ -62,6 +62,12 @@ void ModelViewController::appendItems(bool resort)
     itemCountDidChange();
 }
 
+void ModelViewController::appendSorted(const ItemList &items)
+{
+    model().appendNewChildren(true, items);
+    itemCountDidChange();
+}
+
 bool ModelViewController::sortAgain()
 {
     const SortDescriptors order = sortDescriptors();

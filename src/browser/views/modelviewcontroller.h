@@ -2,7 +2,6 @@
 
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/changes/remembereditems.h"
-#include "catalog/items/itemsorting.h"
 
 #include <QSet>
 
@@ -15,11 +14,12 @@ public:
     void loadVXViewIntoView(QWidget *container, VextalWindowControllerProtocol *window) override;
     int numUnfilteredItems() const override;
     void appendItems(bool resort) override;
+    void appendSorted(const ItemList &items) override;
+    SortDescriptors sortDescriptors() const override;
     void displayFilterValuesChanged() override;
 
 protected:
     virtual VXItemModel &model() const = 0;
-    virtual SortDescriptors sortDescriptors() const; // as currently chosen in the navigation bar
     bool sortAgain(); // returns false if nothing can have moved
 
     void dropItems() override;

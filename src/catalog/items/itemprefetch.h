@@ -3,6 +3,8 @@
 #include "catalog/items/itemref.h"
 #include "platform/system/memory.h"
 
+#include <thread>
+
 // Returns an empty list with room for `count` items. Use it before you fill a long list, because getting its
 // memory in small pages can take as long as filling it.
 inline ItemList listWithRoom(qsizetype count)
@@ -22,6 +24,16 @@ inline ItemList joined(std::vector<ItemList> &&parts)
     for (ItemList &part : parts)
         items += std::move(part);
     return items;
+}
+
+// Takes items that are no longer needed. If there are many, it frees them on another thread, because that
+// takes half a second for three million.
+inline void freeInBackground(ItemList &&items)
+{
+    constexpr qsizetype manyItems = 100'000;
+    ItemList taken = std::move(items);
+    if (taken.size() > manyItems && taken.isDetached()) // otherwise somebody else still has the list
+        std::thread([taken = std::move(taken)] {}).detach();
 }
 
 // For loops that read every item of a long list. After sorting, the items are scattered all over the memory,

@@ -45,7 +45,10 @@ VextalItem::VextalItem(const pmrToken &token, const ItemRef &parent, bool isFold
 {
 }
 
-VextalItem::~VextalItem() = default;
+VextalItem::~VextalItem()
+{
+    removeSubNodes();
+}
 
 void VextalItem::registerKind(quint32 itemClass, Maker maker)
 {

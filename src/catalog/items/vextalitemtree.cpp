@@ -2,6 +2,7 @@
 #include "catalog/items/realitem.h"
 
 #include "catalog/database/database.h"
+#include "catalog/items/itemprefetch.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
 #include "core/base/results.h"
@@ -158,12 +159,14 @@ ItemRef VextalItem::subNodeAtIndex(qsizetype index)
 
 void VextalItem::setSubNodes(ItemList children)
 {
+    removeSubNodes();
     m_subNodes = std::make_unique<ItemList>(std::move(children));
 }
 
 void VextalItem::removeSubNodes()
 {
-    m_subNodes.reset();
+    if (const auto children = std::move(m_subNodes))
+        freeInBackground(std::move(*children));
 }
 
 ItemList VextalItem::reloadSubNodes()

@@ -5,6 +5,11 @@
 
 static constexpr int walksPerTable = 8; // building the table costs about as much as this many searches
 
+IndexedItems::~IndexedItems()
+{
+    freeInBackground(std::move(m_items));
+}
+
 int IndexedItems::searchAround(int place, const pmrToken &identity) const
 {
     const auto isAt = [&](int i) {
@@ -41,7 +46,7 @@ int IndexedItems::indexOf(const pmrToken &identity) const
 
 void IndexedItems::assign(ItemList items)
 {
-    m_items = std::move(items);
+    freeInBackground(std::exchange(m_items, std::move(items)));
     m_places = {};
     m_walks = 0;
 }

@@ -9,6 +9,8 @@
 // after a change of many items, it builds a hash table.
 class IndexedItems {
 public:
+    ~IndexedItems();
+
     const ItemList &items() const { return m_items; }
     int count() const { return int(m_items.size()); }
     int indexOf(const pmrToken &identity) const; // -1 if it isn't in the list

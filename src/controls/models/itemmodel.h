@@ -33,8 +33,8 @@ public:
     // if they should be read from the catalogs again.
     void reload(const QModelIndex &container = {});
     // Call this when the root has new children after the ones it had. They are shown at the end unless
-    // `resort` is true.
-    void appendNewChildren(bool resort);
+    // `resort` is true. If you have already sorted all children by order(), pass them as `sorted`.
+    void appendNewChildren(bool resort, ItemList sorted = {});
     void close(const QModelIndex &container); // forgets its rows; they are read again when next needed
 
     // You can call these for any item of the database, whether it's shown or not. Tokens come from

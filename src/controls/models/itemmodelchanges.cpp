@@ -194,7 +194,7 @@ void VXItemModel::placeAgain(const QSet<pmrToken> &items)
     });
 }
 
-void VXItemModel::appendNewChildren(bool resort)
+void VXItemModel::appendNewChildren(bool resort, ItemList sorted)
 {
     if (!root())
         return;
@@ -207,8 +207,10 @@ void VXItemModel::appendNewChildren(bool resort)
         return rearrange(*m_root, VerticalSortHint, [&](Node &node) {
             if (&node != m_root.get())
                 return;
-            ItemList sorted = children;
-            sortItems(sorted, orderIn(*node.item));
+            if (sorted.isEmpty()) {
+                sorted = children;
+                sortItems(sorted, orderIn(*node.item));
+            }
             show(node, std::move(sorted));
         });
     }

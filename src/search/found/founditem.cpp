@@ -67,3 +67,9 @@ ItemList fdFoundItemsVextalItemList(const ItemRef &parent, quint32 after)
     });
     return joined(std::move(lists));
 }
+
+ItemList fdWithNewHits(ItemList hits, const ItemRef &parent)
+{
+    hits += fdFoundItemsVextalItemList(parent, hits.isEmpty() ? 0 : hits.last()->itemSubID());
+    return hits;
+}

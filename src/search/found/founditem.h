@@ -27,6 +27,9 @@ private:
 // after that one.
 ItemList fdFoundItemsVextalItemList(const ItemRef &parent = {}, quint32 after = 0);
 
+// Adds items for the results that were found after the last of these.
+ItemList fdWithNewHits(ItemList hits, const ItemRef &parent);
+
 // An item with all results as its children. On Notify::NewFounds and Notify::SearchDone, call
 // appendNewSubNodes() to add the new ones. After Notify::SearchStarted and Notify::ClearedFounds, drop the
 // children, because the list is a new one.
@@ -37,29 +40,14 @@ public:
 
     void appendNewSubNodes() override
     {
-        if (ItemList *children = this->loadedSubNodes())
-            *children += takeNewHits();
-        else
-            this->subNodes();
+        this->setSubNodes(fdWithNewHits(this->subNodes(), this->shared_from_this()));
     }
 
 protected:
     std::optional<ItemList> loadSubNodes() override
     {
-        m_lastHit = 0;
-        return takeNewHits();
+        return fdFoundItemsVextalItemList(this->shared_from_this());
     }
-
-private:
-    ItemList takeNewHits()
-    {
-        const ItemList hits = fdFoundItemsVextalItemList(this->shared_from_this(), m_lastHit);
-        if (!hits.isEmpty())
-            m_lastHit = hits.last()->itemSubID();
-        return hits;
-    }
-
-    quint32 m_lastHit = 0; // the last one that was added as a child
 };
 
 using VextalItemFoundSet = WithHits<VextalItem>; // VextalItem::itemWithFoundSet(0)
