@@ -143,6 +143,7 @@ void VXMainWindowController::runFind(WindowSearch search)
 {
     const findQueryRecord query = *search.query;
     search.state = findInvalidExpression(query).isValid() ? State::Waiting : State::Refused;
+    cancelFind(); // otherwise the window would list what the last search finds until this one begins
     dbFoundItemsDeleteAll();
     beginFind(search);
     if (search.focus == Focus::StaysAway)

@@ -47,12 +47,12 @@ public:
     void run(const findQueryRecord &query, FindTest &&test);
     void runNewest(const findQueryRecord &query);
     void runWaiting();
+    void cancelRun();
     void stop();
 
 private:
     void runTyped(const findQueryRecord &query);
     void search(const findQueryRecord &query, FindTest &&test);
-    void cancelRun();
     void waitForEnd(size_t catalogs, bool showProgress);
 
     Installed<EngineSearches> m_forModel;
@@ -295,6 +295,12 @@ size_t findUnreadCatalogs()
 bool findLacksStoredText()
 {
     return lacksStoredText;
+}
+
+void cancelFind()
+{
+    if (engine)
+        engine->cancelRun();
 }
 
 void stopFinds()

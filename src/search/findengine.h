@@ -6,8 +6,8 @@
 // Runs searches. The results are in the list of founditems.h. Notify::SearchStarted and Notify::SearchDone
 // are posted at the beginning and the end. Main thread, unless noted otherwise.
 
-// Posted before Notify::SearchDone, while the next search still has to wait. So an observer can take some time to
-// prepare the results.
+// Posted before Notify::SearchDone, while the next search still has to wait. So an observer can take some
+// time to prepare the results.
 namespace Notify {
 inline constexpr Notification<> AllFound{"allFound"};
 }
@@ -31,6 +31,7 @@ bool findIsRunning(); // any thread
 size_t findUnreadCatalogs();
 // True if no catalog that the last search has read holds text from files.
 bool findLacksStoredText();
+void cancelFind(); // doesn't wait; the search that is running adds hardly any more results
 void stopFinds(); // also cancels waiting searches; returns when nothing is being searched
 
 // For other code that fills the list or reads all catalogs. No search can start while one of these exists.

@@ -8,6 +8,7 @@
 #include "organize/filecheck/filecheckresults.h"
 #include "search/duplicates/duplicatesearch.h"
 #include "search/findduplicates.h"
+#include "search/findengine.h"
 #include "search/found/founditems.h"
 #include "search/query/findvocabulary.h"
 
@@ -163,6 +164,36 @@ TEST_F(SearchResults, ComeBackAfterOtherSearchesReplacedThem)
     search("hill");
     EXPECT_EQ(go("goBack", 2), "");
     EXPECT_EQ(emptyState(), "Another search has replaced these results");
+}
+
+// Creating the items for so many takes a moment. What people do meanwhile counts.
+TEST_F(SearchResults, AreSortedHoweverManyThereAreAndFollowWhatPeopleDoMeanwhile)
+{
+    constexpr int count = 100'002;
+    std::vector<SampleFile> files;
+    for (int number = count; number > 0; --number)
+        files.push_back({"wave " + QString::number(number)});
+    const ItemRef large = library->add("Large", files);
+    std::function<void()> meanwhile = [] {};
+    const QObject people;
+    Notifications::center().observe(
+        Notify::AllFound, &people, [&] { QTimer::singleShot(0, &people, std::exchange(meanwhile, [] {})); });
+    openWindow(); // now it's told later than the test
+
+    search("wave");
+    ASSERT_EQ(view().numItemsInView(), count);
+    EXPECT_EQ(names({view().tavrolindItemAtIndex(1), view().tavrolindItemAtIndex(count - 1)}),
+        "wave 2 wave 100002");
+
+    meanwhile = [&] { Notifications::center().post(Notify::ItemDeleted, itemAt(large, "wave 7")->token()); };
+    search("wave");
+    EXPECT_EQ(view().numItemsInView(), count - 1);
+    EXPECT_EQ(names({view().tavrolindItemAtIndex(6)}), "wave 8");
+
+    meanwhile = [&] { search("hill"); };
+    search("wave");
+    EXPECT_TRUE(eventually([&] { return view().numItemsInView() == 1; }));
+    EXPECT_EQ(shown(), "hill.jpg");
 }
 
 TEST_F(SearchResults, SayThatTheirCatalogWasUpdatedAndOfferToSearchAgain)
