@@ -475,21 +475,24 @@ TEST_F(Converting, AVideoThatEndsEarlyIsConvertedUnlessItsDiskCannotBeRead)
 TEST_F(Converting, PeopleLearnWhichSongsAreIncomplete)
 {
     QList<Conversion> songs;
-    for (const QString name : {"cut.wav", "cut.flac", "cut.mp3", "damaged.flac", "whole.flac"}) {
+    for (const QString name :
+        {"cut.wav", "cut.flac", "cut.mp3", "damaged.flac", "unwritten.mp3", "whole.flac"}) {
         QByteArray content = contentOf(madeByFfmpeg(path(name), "-f lavfi -i anoisesrc=d=10"));
         if (name.startsWith("cut"))
             content.truncate(content.size() * 45 / 100);
         if (name.startsWith("damaged"))
             std::fill_n(content.begin() + content.size() / 2, 300'000, 'x');
+        if (name.startsWith("unwritten"))
+            std::fill(content.begin() + content.size() / 2, content.end(), '\0');
         writeFile(path(name), content);
         songs << song(path(name), {});
         songs.last().seconds = 10;
     }
-    expectedAlerts = {"4 files are incomplete or damaged, so only parts of them were converted. "
+    expectedAlerts = {"5 files are incomplete or damaged, so only parts of them were converted. "
                       "cut.wav: The new file lasts 0:04 instead of 0:10.\n"
                       "cut.flac: The new file lasts 0:04 instead of 0:10.\n"
                       "cut.mp3: The new file lasts 0:04 instead of 0:10.\ndamaged.flac: The new file lasts "
-                      "0:07 instead of 0:10."};
+                      "0:07 instead of 0:10.\nunwritten.mp3: The new file lasts 0:05 instead of 0:10."};
     run(songs);
 }
 

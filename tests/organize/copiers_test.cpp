@@ -1,9 +1,11 @@
 #include "catalogedvolume.h"
 
+#include "catalog/changes/itemjob.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/feedback/multiprogress.h"
 #include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
 #include "metadata/xmp/xmpsidecar.h"
 #include "organize/copying/copyfileasync.h"
 #include "organize/copying/copynames.h"
@@ -184,6 +186,22 @@ TEST_F(Copiers, FilesThatWereNotCopiedAreReportedOnce)
     waitUntilIdle();
     EXPECT_THAT(messages(), ElementsAre("3 files or folders were not copied."));
     EXPECT_TRUE(feFileExists(target.filePath("Rome/d.txt")));
+}
+
+TEST_F(Copiers, AFileThatHasTheNameOfAnotherOneIsNeitherCopiedNorRead)
+{
+    for (const auto &[from, to] : {std::pair("b.txt", "x"), {"c.txt", "b.txt"}, {"x", "c.txt"}})
+        ASSERT_TRUE(QFile::rename(bench.path(from), bench.path(to)));
+    copy({"a.xmp", "b.txt"});
+    EXPECT_THAT(arrived(), ElementsAre("a.xmp=a.xmp"));
+    EXPECT_THAT(messages(), ElementsAre("One file or folder was not copied."));
+    QStringList read;
+    const auto readIt = [&](const VextalItem &item, const QString &) {
+        read << item.name();
+        return 0;
+    };
+    EXPECT_FALSE(runOnItems(items({"a.xmp", "b.txt"}), {Text::Save, Text::Save}, readIt));
+    EXPECT_THAT(read, ElementsAre("a.xmp"));
 }
 
 // The mount point stays behind as a folder on the system disk.

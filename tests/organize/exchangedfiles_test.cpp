@@ -727,16 +727,19 @@ TEST(ExchangedFile, IsAlsoRecognizedByItsSizeAndDate)
         const char *script;
         QStringList refused;
     } cases[] = {
-        {"mv 1.txt x; mv 2.txt 1.txt; mv x 2.txt", {"1.txt", "2.txt"}}, {"mv 2.txt 1.txt", {"1.txt"}},
+        {"mv 1.txt x; mv 2.txt 1.txt; mv x 2.txt", {"1.txt", "2.txt"}},
+        {"mv 2.txt 1.txt", {"1.txt"}},
         {"cp -p 2.txt 1.txt", {}}, // people have replaced it by a copy
         {"echo more >> 1.txt; echo more >> 2.txt", {}},
         {"mv 1.txt~ 1.txt", {}}, // people have gone back to an earlier version
+        {"mv b/1.txt 1.txt", {"1.txt"}},
+        {"mv b 'b old'; mkdir b; echo new > b/1.txt", {"b/", "b/1.txt"}},
     };
     const ModelServices services;
     for (const auto &[script, refused] : cases) {
         SCOPED_TRACE(script);
         Workbench bench;
-        for (int size = 1; const char *path : {"1.txt", "2.txt", "1.txt~"}) {
+        for (int size = 1; const char *path : {"1.txt", "2.txt", "1.txt~", "b/1.txt"}) {
             bench.write(path, QByteArray(size, 'x'));
             bench.setModified(path, QDateTime::currentSecsSinceEpoch() - 3600 * size++);
         }

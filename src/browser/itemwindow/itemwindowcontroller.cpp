@@ -137,9 +137,8 @@ void ItemWindowController::saveFrame(const Pref<QString> &frame) const
 
 void ItemWindowController::restoreFrame(const Pref<QString> &frame)
 {
-    if (frame.get().isEmpty())
-        return;
-    // If it was last used on a much larger screen, Qt leaves its size as it is.
+    // If it was last used on a much larger screen, Qt leaves its size as it is. After a crash, there may be no
+    // frame yet.
     restoreGeometry(QByteArray::fromHex(frame.get().toLatin1()));
     if (windowState() == Qt::WindowNoState && size().boundedTo(screen()->availableVirtualSize()) != size())
         enlargeWindowForScreen();

@@ -138,7 +138,7 @@ private:
     bool reachesFiles(quint32 catalog);
     bool toldOfUpdate(quint32 catalog) const;
     void showProgress(const VextalItem &next);
-    bool isOutOfReach(const VextalItem &item); // also counts it as a failure
+    bool isRefused(const VextalItem &item, const QString &path); // also counts it as a failure
     int workOn(VextalItem &item, const SteppedWork &work);
     quint64 stepsPassed() const { return m_passed * quint64(m_job.stepsOfItem); }
     void count(const VextalItem &item, const QString &path, int result);
@@ -210,13 +210,19 @@ void ItemJobRun::showProgress(const VextalItem &next)
 }
 
 // The path of a file inside an archive is that of the whole archive, or of a temporary copy.
-bool ItemJobRun::isOutOfReach(const VextalItem &item)
+bool ItemJobRun::isRefused(const VextalItem &item, const QString &path)
 {
-    if (m_job.files != ItemJob::Files::Changed)
-        return false;
-    Result refusal = RealItem(item).isItem() ? refusalOfChanges() : Result::Ok;
-    if (item.fileIsInsideArchive())
-        refusal = Result::WritePermission;
+    const RealItem real(item);
+    Result refusal;
+    if (m_job.files == ItemJob::Files::Read) {
+        if (CatalogedFile(real.catID, real.catItemID).isExchanged(path))
+            refusal = Result::AnotherFile;
+    } else if (m_job.files == ItemJob::Files::Changed) {
+        if (item.fileIsInsideArchive())
+            refusal = Result::WritePermission;
+        else if (real.isItem())
+            refusal = refusalOfChanges();
+    }
     if (refusal)
         m_failures.add(m_job.operation, refusal, item.name());
     return refusal != Result::Ok;
@@ -224,9 +230,9 @@ bool ItemJobRun::isOutOfReach(const VextalItem &item)
 
 int ItemJobRun::workOn(VextalItem &item, const SteppedWork &work)
 {
-    if (isOutOfReach(item))
-        return Result::WritePermission;
     const QString path = m_job.files == ItemJob::Files::Untouched ? QString() : m_finder.path(item);
+    if (isRefused(item, path))
+        return Result::WritePermission;
     StepsOfItem steps(m_progress, stepsPassed());
     const int result = m_job.thread == ItemJob::Thread::Main
         ? work(item, path, steps)
@@ -335,11 +341,11 @@ std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &do
     }
     while (m_taken < m_batch.items.size()) {
         const ItemRef &item = m_batch.items[m_taken++];
-        if (m_run.isOutOfReach(*item)) {
+        const QString path = m_run.m_finder.path(*item), turn = turnOf(path);
+        if (m_run.isRefused(*item, path)) {
             ++m_run.m_passed;
             continue;
         }
-        const QString path = m_run.m_finder.path(*item), turn = turnOf(path);
         if (const auto waiting = m_waiting.find(turn); waiting != m_waiting.end()) {
             waiting->append(item);
             continue;

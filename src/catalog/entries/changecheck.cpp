@@ -68,9 +68,14 @@ bool CatalogedFile::hasSameSizeAndDate(const QString &path) const
         && (file.size == m_size || feGetTotalFileSize(path) == m_size);
 }
 
+bool CatalogedFile::isExchanged(const QString &path) const
+{
+    return m_catalog && !path.isNull() && ::isExchanged(ItemReader(*m_catalog, m_item), path);
+}
+
 Result CatalogedFile::check(const QString &path) const
 {
-    if (m_catalog && isExchanged(ItemReader(*m_catalog, m_item), path))
+    if (isExchanged(path))
         return Result::AnotherFile;
     if (m_photo.isEmpty() || hasSameSizeAndDate(path))
         return Result::Ok;

@@ -23,6 +23,8 @@ public:
     // isExchanged()), or if this is a different photo. They may also have edited the photo, so if its size or
     // date has changed, this reads the file to compare its capture date and size in pixels. Any thread.
     Result check(const QString &path) const;
+    // Only the first of these two, for commands that read the file. Any thread.
+    bool isExchanged(const QString &path) const;
 
 private:
     bool hasSameSizeAndDate(const QString &path) const;

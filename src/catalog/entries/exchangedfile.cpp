@@ -43,12 +43,15 @@ static bool hasFactsOf(const ItemRecord &item, const platform::FileId &file)
     return file.size == item.size() && convDarwinTimeToTamblorTime(file.modified / second) == item.modified;
 }
 
-static std::vector<quint32> neighborsLike(const platform::FileId &file, const ItemReader &item)
+static std::vector<quint32> filesLike(const platform::FileId &file, const ItemData &data)
 {
-    const CatalogSnapshot &catalog = item.snapshot();
     std::vector<quint32> found;
-    std::ranges::copy_if(catalog.children(item.record().parent), std::back_inserter(found),
-        [&](quint32 id) { return hasFactsOf(*catalog.data().record(id), file); });
+    memWalkDynArray(data.items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        if (hasFactsOf(item, file))
+            found.push_back(item.id);
+        return true;
+    });
     return found;
 }
 
@@ -68,21 +71,24 @@ static bool wasOneOf(const std::vector<quint32> &items, const ItemReader &item,
     });
 }
 
-// Whether the item's own file has a new name now. If that looks like the name of a backup, the new file is
-// the edited one.
+// Whether the item's own file or folder has a new name now. If a file's new name looks like that of a backup,
+// the new file is the edited one.
 static bool isBeside(const QString &path, quint32 number)
 {
     const QFileInfo place(path);
     const QByteArray name = fileSystemPath(place.fileName());
     std::vector<platform::FolderItem> contents;
+    const auto mayBeBackup = [&](const QByteArray &other) {
+        return !areUnrelatedNames(other, name) || mayBeNameOfBackup(other, name);
+    };
     return platform::listFolder(fileSystemPath(place.path()), &contents) == 0
         && std::ranges::any_of(contents, [&](const platform::FolderItem &other) {
-               return !other.isLink && hasNumber(other.file, number) && areUnrelatedNames(other.name, name)
-                   && !mayBeNameOfBackup(other.name, name);
+               return !other.isLink && hasNumber(other.file, number)
+                   && (other.file.isFolder() || !mayBeBackup(other.name));
            });
 }
 
-bool isExchanged(const ItemReader &item, const QString &path)
+static bool isItselfExchanged(const ItemReader &item, const QString &path)
 {
     const ItemRecord &known = item.record();
     const quint32 number =
@@ -101,5 +107,17 @@ bool isExchanged(const ItemReader &item, const QString &path)
         return hasFactsOf(*catalog.data().record(other), there);
     };
     return known.isOneFile() && !hasFactsOf(known, now)
-        && wasOneOf(neighborsLike(now, item), item, isStillThere);
+        && wasOneOf(filesLike(now, catalog.data()), item, isStillThere);
+}
+
+bool isExchanged(const ItemReader &item, const QString &path)
+{
+    if (isItselfExchanged(item, path))
+        return true;
+    const CatalogSnapshot &catalog = item.snapshot();
+    QString place = path;
+    return std::ranges::any_of(catalog.ancestors(item.id()), [&](quint32 folder) {
+        place = QFileInfo(place).path();
+        return isItselfExchanged(ItemReader(catalog, folder), place);
+    });
 }

@@ -93,6 +93,7 @@ QString resultText(Result result)
         {EEXIST, Text::ReasonNameExists},
         {EROFS, Text::ReasonWriteProtected},
         {EDQUOT, Text::ReasonDiskFull},
+        {EXDEV, Text::ReasonOtherDisk},
         {ENAMETOOLONG, Text::ReasonNameTooLong},
         {EFBIG, Text::ReasonFileTooLarge},
         {EINVAL, Text::ReasonUnusable}, // for a name that the volume doesn't allow

@@ -309,7 +309,7 @@ std::optional<FileNote> missingPart(const Conversion &file, const FfmpegRun &run
     const bool isComparable = fteIsMovieSuffix(file.source) == fteIsMovieSuffix(made);
     const double seconds = isComparable && file.seconds ? secondsOf(made) : 0;
     const bool isShorter = seconds > 0 && seconds + 1 < double(file.seconds) * (1 - inaccuracy);
-    if (!run.foundLoss && !isCutOffRiff(file.source) && !(isShorter && hasExactLength(file.source)))
+    if (!run.foundLoss && !lacksItsEnd(file.source) && !(isShorter && hasExactLength(file.source)))
         return {};
     const auto text = [](double length) { return PMRStringMakeDurationString(quint32(length)); };
     return FileNote{file.name,

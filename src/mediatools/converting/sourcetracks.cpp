@@ -5,9 +5,9 @@
 #include "mediatools/converting/conversionchoice.h"
 #include "mediatools/converting/converting.texts.h"
 #include "metadata/client/ffmpegconnector.h"
-#include "metadata/readers/plaintext.h"
 #include "platform/system/childprocess.h"
 
+#include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -97,10 +97,18 @@ double secondsOf(const QString &path)
         .toDouble();
 }
 
-bool isCutOffRiff(const QString &path)
+bool lacksItsEnd(const QString &path)
 {
     constexpr quint32 unknownSize = 0xFFFFFFFF; // in streams, and in WAV files over 4 GB
-    const QByteArray start = firstBytesOf(path, 8);
+    constexpr qint64 mostPadding = 16'384;
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly))
+        return false;
+    const QByteArray start = file.read(8);
     const quint32 size = ByteReader(start.sliced(qMin(start.size(), 4))).u32();
-    return start.startsWith("RIFF") && size != unknownSize && size > feGetTotalFileSize(path);
+    if (start.startsWith("RIFF"))
+        return size != unknownSize && size > feGetTotalFileSize(path);
+    const bool mayEndInSilence = start.startsWith("FORM"); // AIFF isn't compressed
+    return !mayEndInSilence && file.size() > mostPadding && file.seek(file.size() - mostPadding)
+        && file.read(mostPadding).count('\0') == mostPadding;
 }

@@ -30,5 +30,6 @@ QList<SourceTrack> tracksOf(const QString &path);
 QByteArray pictureOf(const QString &path, const SourceTrack &cover);
 // How long a video or song lasts. 0 if unknown.
 double secondsOf(const QString &path);
-// Whether an AVI or WAV file is shorter than it says. ffmpeg only estimates the length of what is there.
-bool isCutOffRiff(const QString &path);
+// Whether the end is missing, as after an interrupted copy: an AVI or WAV file is shorter than it says, or
+// the end of another one was never written, so it's zeros. ffmpeg doesn't notice this.
+bool lacksItsEnd(const QString &path);
