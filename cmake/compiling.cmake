@@ -27,6 +27,8 @@ if(TAVROLIND_SANITIZE)
   # twice as long. GCC 12 needs messages for one check, that of casts to a derived class, and leaves it out.
   if(TAVROLIND_SANITIZE MATCHES "undefined")
     target_compile_options(tavrolind_options INTERFACE -fsanitize-undefined-trap-on-error)
+    # Leaves out the library for the messages, so that every program starts faster.
+    target_link_options(tavrolind_options INTERFACE -fsanitize-undefined-trap-on-error)
   endif()
   # The checks fill a program with pointers. At a fixed address, they needn't be adjusted at each start, which
   # takes seconds.

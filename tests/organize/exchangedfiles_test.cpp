@@ -545,8 +545,10 @@ void ExchangedFiles::SetUp()
     writeFile(m_bench.path("../burst.jpg"), photo(8, true) + '\0');
     writeFile(m_bench.path("../retouched.jpg"), photo(1, false, variedPicture(8)));
     writeFile(m_bench.path("../negative.jpg"), photo(2, true, checks(true)));
-    writeFile(m_bench.path("../letter.pdf"), document(9, 9));
-    writeFile(m_bench.path("../report.pdf"), report(9));
+    if (strstr(m_test.script, ".pdf")) { // making them takes longer than all the others
+        writeFile(m_bench.path("../letter.pdf"), document(9, 9));
+        writeFile(m_bench.path("../report.pdf"), report(9));
+    }
     if (!m_test.before.filter("film").isEmpty())
         writeFile(m_bench.path("../film.mp4"), film(int(m_test.before.size()) + 1));
     m_catalog = m_bench.catalog();
@@ -962,7 +964,8 @@ TEST(Albums, GoOnAfterAnotherComputerHasOvertakenAnUpdate)
 
 static std::string nameOfCase(const testing::TestParamInfo<Case> &info)
 {
-    return QString(info.param.what).replace(QRegularExpression("\\W+"), "_").toStdString();
+    static const QRegularExpression betweenWords("\\W+");
+    return QString(info.param.what).replace(betweenWords, "_").toStdString();
 }
 
 static std::vector<Case> casesWithFolders()
