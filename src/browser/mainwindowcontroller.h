@@ -106,6 +106,7 @@ private:
     void renameInLibrary(const ItemRef &item);
     void focusHasMoved();
     void showSourceSelection();
+    void unselectAlbums();
     void showInFolder(const ItemRef &item, const ItemRef &folder);
     void saveState();
     void saveSelection();
@@ -123,10 +124,11 @@ private:
     void quickFind(const QString &text, bool canParse, Focus focus);
     void startFind(const findQueryRecord &query, const QString &words = {}, Focus focus = {});
     void runFind(WindowSearch search);
+    void noteFormerSearch(const WindowSearch &next);
     void beginFind(const WindowSearch &search);
     void dropFoundItems(State why = {});
     void forgetOtherWords();
-    void bringBack(WindowSearch search);
+    void bringBack(const WindowSearch &search);
 
     void setupFindEditor();
     void updateFindEditorButtons();

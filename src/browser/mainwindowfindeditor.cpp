@@ -238,6 +238,8 @@ void VXMainWindowController::setNewRootItem(const ItemRef &item)
     if (showsSmartFolder())
         stopFinds(); // its results are no longer needed
     ItemWindowController::setNewRootItem(item);
+    if (showsFoundItems() && !showsSmartFolder())
+        unselectAlbums();
     updateFindEditorButtons();
     runSmartFolderSoon();
 }

@@ -3,6 +3,7 @@
 #include "browser/itemwindow/itemwindow.texts.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/mainwindowcontroller.h"
+#include "browser/navigation/history.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/quickfindfield.h"
 #include "browser/sourcelist/sourceviewcontroller.h"
@@ -109,8 +110,8 @@ void VXMainWindowController::quickFind(const QString &text, bool canParse, Focus
         findAddCatIDListToQuery(query, catalogsOfSelection());
         if (query.catIDList.empty()) {
             setFindEditorVisibility(false);
-            dropFoundItems(State::NoCatalogs);
-            return switchToFoundItems();
+            dbFoundItemsDeleteAll();
+            return beginFind({.state = State::NoCatalogs, .words = text.simplified()});
         }
     }
     startFind(query, text, focus);
@@ -141,6 +142,9 @@ void VXMainWindowController::startFind(const findQueryRecord &query, const QStri
 
 void VXMainWindowController::runFind(WindowSearch search)
 {
+    constexpr std::chrono::seconds glance(3);
+    if (search.focus == Focus::StaysInField)
+        search.typingMayGoOn.setRemainingTime(glance);
     const findQueryRecord query = *search.query;
     search.state = findInvalidExpression(query).isValid() ? State::Waiting : State::Refused;
     cancelFind(); // otherwise the window would list what the last search finds until this one begins
@@ -152,8 +156,18 @@ void VXMainWindowController::runFind(WindowSearch search)
     findByQuery(query, search.focus != Focus::StaysInField);
 }
 
+// All searches show their results in the same root, so the history doesn't notice that they change.
+void VXMainWindowController::noteFormerSearch(const WindowSearch &next)
+{
+    if (!showsFoundItems() || showsSmartFolder() || !m_search.query || !m_search.typingMayGoOn.hasExpired())
+        return;
+    if (!next.query || findQueryAsXMLString(*next.query) != findQueryAsXMLString(*m_search.query))
+        navButtonController()->newRootItem(rootItem(), rootItem(), {}, 0);
+}
+
 void VXMainWindowController::beginFind(const WindowSearch &search)
 {
+    noteFormerSearch(search);
     m_search = search;
     ++m_searches;
     m_editorCloses = EditorCloses::AfterSearch;
@@ -179,16 +193,15 @@ std::optional<ResultsInHistory> VXMainWindowController::shownResults()
                             }};
 }
 
-void VXMainWindowController::bringBack(WindowSearch search)
+void VXMainWindowController::bringBack(const WindowSearch &search)
 {
-    if (search.query) {
-        m_quickFind->setText(search.words);
-        search.focus = Focus::MovesToResults;
-        return runFind(search);
-    }
     const bool hadResults = search.state != State::None && search.state != State::NoCatalogs;
+    // The history already knows the search that was shown until now.
     dropFoundItems(hadResults ? State::Replaced : search.state);
-    reloadFoundItems();
+    if (!search.query)
+        return reloadFoundItems();
+    m_quickFind->setText(search.words);
+    startFind(*search.query, search.words);
 }
 
 // The search field must not show the words of an earlier search. What people are typing there stays.

@@ -5,6 +5,7 @@
 #include "browser/mainwindowcontroller.h"
 #include "browser/sourcelist/sourceviewcontroller.h"
 #include "browser/views/itemviewcontroller.h"
+#include "catalog/filetrees/filetree.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/commands.h"
 #include "core/base/notificationnames.h"
@@ -181,6 +182,17 @@ void VXMainWindowController::showSourceSelection()
 {
     if (m_source->numSelected() == 1)
         setNewRootItem(m_source->getSelection().first());
+}
+
+// While search results are shown, the catalogs selected in the source list are those that people can search.
+// A selected album or smart folder would only look as if it contained the results.
+void VXMainWindowController::unselectAlbums()
+{
+    for (const ItemRef &item : m_source->getSelection()) {
+        if (FileTree::of(item->itemClass()))
+            m_source->unselectItem(item);
+    }
+    m_sourceSelection = m_source->getSelection();
 }
 
 void VXMainWindowController::sourceViewItemDoubleClicked(const ItemRef &item)

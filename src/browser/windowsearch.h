@@ -2,6 +2,7 @@
 
 #include "search/query/findquery.h"
 
+#include <QDeadlineTimer>
 #include <optional>
 
 // The search whose results the main window lists (see search/found/founditems.h). Most searches come from the
@@ -31,5 +32,8 @@ struct WindowSearch {
     std::optional<findQueryRecord> query = {}; // null if a tool has searched
     QString words = {}; // what people typed in the search field; null for other searches
     Focus focus = Focus::MovesToResults;
+    // While people type, each pause starts a search. Until this time, the next one only continues this one,
+    // so the history skips it. Expired if people pressed Return.
+    QDeadlineTimer typingMayGoOn = {};
     bool isOfSmartFolder = false; // stays true after people have left that
 };

@@ -154,6 +154,13 @@ TEST_F(SearchResults, ComeBackAfterOtherSearchesReplacedThem)
     EXPECT_EQ(go("goForward", 2), "hill.jpg");
     EXPECT_EQ(searchField(), "");
 
+    for (const char *words : {"sea txt", "hill", "hill", "copy"})
+        search(words);
+    EXPECT_EQ(go("goBack", 1), "hill.jpg");
+    EXPECT_EQ(go("goBack", 1), "sea.txt sea.txt");
+    EXPECT_EQ(go("goForward", 1), "hill.jpg");
+    EXPECT_EQ(searchField(), "hill");
+
     dbFoundItemsDeleteAll(); // as a tool does that finds similar photos
     dbFoundItemsSearchStarted();
     fdAddOneCatalog(copy->itemID());

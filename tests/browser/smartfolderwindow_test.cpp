@@ -202,6 +202,27 @@ TEST_F(SmartFolderWindow, OtherSearchesLeaveIt)
     EXPECT_NE(state(), before);
 }
 
+TEST_F(SmartFolderWindow, IsNotSelectedWhileTheResultsOfOtherSearchesAreShown)
+{
+    const ItemRef sea = add("Sea", searchFor("sea"));
+    const auto selectedInLibrary = [&] { return names(window->sourceList()->getSelection()); };
+    const auto search = [&](const QString &words) {
+        window->mainWindowSearchForString(words, true, true, true, 0);
+        return finds("hill.jpg") ? selectedInLibrary() : "not found";
+    };
+    show(disk);
+    EXPECT_EQ(search("hill"), "Disk") << "because people can search only the selected catalogs";
+    show(sea);
+    ASSERT_EQ(selectedInLibrary(), "Sea");
+    Commands::run("goBack");
+    ASSERT_TRUE(finds("hill.jpg"));
+    EXPECT_EQ(selectedInLibrary(), "");
+    Commands::run("goForward");
+    ASSERT_TRUE(finds("sea.jpg sea.txt"));
+    EXPECT_EQ(selectedInLibrary(), "Sea");
+    EXPECT_EQ(search("hill"), "");
+}
+
 TEST_F(SmartFolderWindow, AreDraggedIntoGroups)
 {
     const ItemRef sea = add("Sea", searchFor("sea"));

@@ -21,6 +21,12 @@ TEST(UnknownEncoding, IsTheOneThatMakesSenseOfTheText)
         {"親愛的奶奶，我們從台北給您寫信。", {"Big5"}},
         {"할머니께 서울에서 편지를 씁니다.", {"windows-949"}},
         {"Αγαπητή γιαγιά, σου γράφω από την Αθήνα.", {"windows-1253"}},
+        {"Milí žáci, v pátek píšeme písemku. Přineste si tužku.", {"IBM852"}},
+        {"Liebe Schüler, am Freitag schreiben wir über Österreich.", {"IBM850", "IBM437"}, "cs_CZ"},
+        {"Привет из Москвы, до скорой встречи!", {"IBM866"}},
+        // Signs that are letters in other encodings
+        {"“Don´t”, he said – John’s 5×5 m² in New\u00A0York, IR£25†", {"windows-1252"}},
+        {"20 °C, ½ cup, naïve café", {"windows-1252"}, "cs_CZ"},
         // A few words that would make sense in two languages
         {"Grüße aus MÜNCHEN, 20 °C, 5 m², © Zoë", {"windows-1252"}, "ja_JP"},
         {"Motörhead, Beyoncé, Señor Núñez, Søren, São Paulo, où, più", {"windows-1252"}},

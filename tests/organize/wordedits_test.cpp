@@ -165,9 +165,28 @@ TEST_F(WordEdits, TheListKeepsAnOldNameWhileOfflineItemsHaveIt)
     EXPECT_EQ(keywords.words().encode(), "Roma\nRome\n");
     disk.isMounted = true;
     EXPECT_TRUE(renameWord(Kind::Keywords, "Rome", "Roma"));
-    EXPECT_TRUE(alerts.shown.at(2).information.startsWith("'Roma' is already in the list."));
+    EXPECT_TRUE(alerts.shown.at(2).information.startsWith("'Roma' already exists."));
     EXPECT_EQ(keywords.words().encode(), "Roma\n");
     EXPECT_THAT(disk.at("b.jpg")->iptcKeywords(), ElementsAre("Roma"));
+}
+
+TEST_F(WordEdits, RenamingWarnsIfOtherItemsAlreadyHaveTheNewName)
+{
+    const struct {
+        const char *from, *to;
+        bool warns;
+    } cases[] = {
+        {"Rome", "Romeo", true}, // which isn't in the list
+        {"Rome", "Animals", true}, // has words below it
+        {"Rome", "ROME", false},
+        {"Rome", "Lima", false},
+        {"Animals|Birds|Owl", "Animals|Owl", false},
+    };
+    alerts.button = "Cancel";
+    for (const auto &[from, to, warns] : cases) {
+        EXPECT_FALSE(renameWord(Kind::Keywords, from, to));
+        EXPECT_EQ(alerts.shown.last().information.contains("already exists"), warns) << to;
+    }
 }
 
 TEST_F(WordEdits, ARenamedPersonKeepsTheirPlaceAndFaces)

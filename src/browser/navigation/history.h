@@ -18,7 +18,8 @@ public:
     // Adds its two buttons to the control and exists as long as the control.
     KVNavigationButtonController(TavSegmentedControl *control, VextalWindowControllerProtocol *window);
 
-    // Call this before every change of the root. The previous root may be null.
+    // Call this before every change of the root, and before another search replaces the results that the root
+    // shows. The previous root may be null.
     void newRootItem(
         const ItemRef &root, const ItemRef &previous, const ItemList &selection, int firstVisibleItem);
     void doNagivation(bool back) { go(back ? Back : Forward, 0); }

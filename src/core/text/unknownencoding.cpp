@@ -17,9 +17,12 @@ struct Alphabet {
 };
 using Alphabets = std::span<const Alphabet>;
 
+enum Oddity : int { Slight = 1, Strange = 2, Undecodable = 8 };
+
 struct Encoding {
     const char *name;
     std::vector<Alphabet> alphabets;
+    int rarity = 0; // counts as an oddity, so DOS encodings are chosen only if they make more sense
 };
 
 std::vector<Alphabet> alphabetsOf(const QByteArray &languages)
@@ -42,13 +45,15 @@ const std::vector<Encoding> &encodings()
 {
     static const std::vector<Encoding> all = [] {
         const auto western = alphabetsOf("de fr es pt it sv da nb fi nl is"),
-                   central = alphabetsOf("cs pl sk hu hr sl ro"), japanese = alphabetsOf("ja");
+                   central = alphabetsOf("cs pl sk hu hr sl ro"), japanese = alphabetsOf("ja"),
+                   russian = alphabetsOf("ru");
         return std::vector<Encoding>{{"windows-1252", western}, {"windows-1250", central},
-            {"ISO-8859-2", central}, {"windows-1251", alphabetsOf("ru uk bg")}, {"KOI8-R", alphabetsOf("ru")},
+            {"ISO-8859-2", central}, {"windows-1251", alphabetsOf("ru uk bg")}, {"KOI8-R", russian},
             {"Shift_JIS", japanese}, {"EUC-JP", japanese}, {"GB18030", alphabetsOf("zh")},
             {"Big5", alphabetsOf("zh_Hant")}, {"windows-949", alphabetsOf("ko")},
             {"windows-1253", alphabetsOf("el")}, {"windows-1254", alphabetsOf("tr")},
-            {"windows-1255", alphabetsOf("he")}, {"windows-1256", alphabetsOf("ar")}};
+            {"windows-1255", alphabetsOf("he")}, {"windows-1256", alphabetsOf("ar")},
+            {"IBM850", western, Slight}, {"IBM852", central, Slight}, {"IBM866", russian, Slight}};
     }();
     return all;
 }
@@ -70,8 +75,6 @@ bool isInWords(QChar c)
 }
 
 // The following functions count what is odd about a decoded text, given the alphabets it may be written in.
-enum Oddity : int { Slight = 1, Strange = 2, Undecodable = 8 };
-
 int odditiesOfWord(QStringView word, Alphabets alphabets)
 {
     if (std::ranges::none_of(word, isBeyondAscii))
@@ -96,18 +99,39 @@ int odditiesOfWord(QStringView word, Alphabets alphabets)
     return count;
 }
 
-int odditiesOfSign(QChar c, bool isInsideWord)
+constexpr QChar firstArrow = u'←'; // all symbols from here on are rare in texts
+
+// Quotes, footnote marks and "™" may. Other signs right after a letter are usually misread letters.
+bool mayFollowLetter(QChar sign)
 {
-    constexpr QChar substitute = u'\u001A', firstQuote = u'‘', firstArrow = u'←';
-    constexpr QStringView joining = u"·’‘–—…"; // as in "it’s"
+    switch (sign.category()) {
+    case QChar::Punctuation_Open:
+    case QChar::Symbol_Math:
+    case QChar::Symbol_Modifier:
+        return false;
+    case QChar::Punctuation_Other:
+        return QStringView(u"†‡").contains(sign);
+    default:
+        return !sign.isSymbol() || sign < firstArrow;
+    }
+}
+
+int odditiesOfSign(QChar c, QChar before, QChar after)
+{
+    constexpr QChar substitute = u'\u001A', firstQuote = u'‘';
+    constexpr QStringView joining = u"\u00A0·’‘–—…"; // as in "it’s"
     const bool isHidden = c.category() == QChar::Other_Format; // such as a soft hyphen
     if (c == substitute || c == QChar::ReplacementCharacter
         || (isBeyondAscii(c) && !c.isPrint() && !isHidden))
         return Undecodable;
-    const bool isWestern = isBeyondAscii(c) && (c <= u'\u00FF' || (c >= firstQuote && c < firstArrow));
-    if (isInsideWord && isWestern && !isHidden && !joining.contains(c))
+    if (!isBeyondAscii(c) || isHidden || joining.contains(c))
+        return 0;
+    const bool isWestern = c <= u'\u00FF' || (c >= firstQuote && c < firstArrow);
+    if (isInWords(before) && isInWords(after) && (isWestern || isLatin(before)))
         return Strange;
-    return c >= firstArrow && c.isSymbol() ? Slight : 0;
+    if (isLatin(before) && !mayFollowLetter(c))
+        return Strange;
+    return c.category() == QChar::Symbol_Modifier || (c.isSymbol() && c >= firstArrow) ? Slight : 0;
 }
 
 int oddities(QStringView text, Alphabets alphabets, int enough)
@@ -119,7 +143,8 @@ int oddities(QStringView text, Alphabets alphabets, int enough)
         count += odditiesOfWord(text.sliced(i, size), alphabets);
         i += size;
         if (i < text.size())
-            count += odditiesOfSign(text[i], size > 0 && i + 1 < text.size() && isInWords(text[i + 1]));
+            count += odditiesOfSign(
+                text[i], i > 0 ? text[i - 1] : QChar(' '), i + 1 < text.size() ? text[i + 1] : QChar(' '));
     }
     return count;
 }
@@ -163,7 +188,8 @@ Reading bestReading(QByteArrayView bytes, const QLocale *onlyLanguage = nullptr)
             alphabets = {found, 1};
         }
         const QString text = QStringDecoder(encoding.name, QStringDecoder::Flag::Stateless)(bytes);
-        if (const int count = oddities(text, alphabets, best.oddities); count < best.oddities)
+        const int count = encoding.rarity + oddities(text, alphabets, best.oddities);
+        if (count < best.oddities)
             best = {text, count};
     }
     return best;

@@ -3,6 +3,7 @@
 #include "catalog/changes/fieldsearch.h"
 #include "catalog/changes/itemchange.h"
 #include "catalog/changes/leftoutmedia.h"
+#include "catalog/items/asseen.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
@@ -87,18 +88,20 @@ public:
         , m_changeOf(std::move(changeOf))
     {
     }
-    // False when nothing may change: people pressed Stop, or have been told why.
-    bool find();
+    // Also shows the words of all items to `look`, on another thread. False when nothing may change: people
+    // pressed Stop, or have been told why.
+    bool find(const std::function<void(const QStringList &words)> &look = {});
+    const ItemList &items() const { return m_items; }
     // Items whose files are offline stay unchanged, and are counted. Returns true if no item needs the change
     // any more.
-    bool changeAll();
+    bool changeAll(ChangeWhere where);
     void tellResult(const std::function<QString(qsizetype items)> &result, const QString &details = {}) const;
 
 private:
     ItemChange changeFor(const VextalItem &item) const;
 
     const Kind m_kind;
-    const ItemChangeJob m_job;
+    ItemChangeJob m_job;
     const ChangeOf m_changeOf;
     ItemList m_items;
     UnreadCatalog m_unread;
@@ -106,9 +109,13 @@ private:
     bool m_isDone = false;
 };
 
-bool WordChange::find()
+bool WordChange::find(const std::function<void(const QStringList &words)> &look)
 {
-    const auto concerns = [this](const QStringList &words) { return !m_changeOf(words).isEmpty(); };
+    const auto concerns = [&](const QStringList &words) {
+        if (look)
+            look(words);
+        return !m_changeOf(words).isEmpty();
+    };
     FieldSearch search = {.title = m_job.title,
         .operation = m_job.operation,
         .matches = {{ItemField::Iptc,
@@ -133,9 +140,10 @@ ItemChange WordChange::changeFor(const VextalItem &item) const
     return change;
 }
 
-bool WordChange::changeAll()
+bool WordChange::changeAll(ChangeWhere where)
 {
-    if (m_job.where != ChangeWhere::CatalogOnly)
+    m_job.where = where;
+    if (where != ChangeWhere::CatalogOnly)
         m_away = m_items.removeIf([](const ItemRef &item) { return !item->isOnlineNow(); });
     m_isDone = m_items.isEmpty()
         || changeItems(m_items, m_job, [this](const VextalItem &item) { return changeFor(item); });
@@ -179,9 +187,9 @@ bool bulkRemoveWord(Kind kind, const QString &word)
         words.removeIf([&](const QString &other) { return !removed.has({other}); });
         return ListChange{.remove = words};
     };
-    WordChange change(kind, {Text::RemovingWord, Text::ToRemoveWord, *where}, remove);
+    WordChange change(kind, {Text::RemovingWord, Text::ToRemoveWord}, remove);
     if (change.find()) {
-        change.changeAll();
+        change.changeAll(*where);
         const bool hasLevels = !WordList::of(kind).words().children(word).empty();
         const auto result = [&](qsizetype items) {
             return items == 0 ? Text::NoItemsWereChanged()
@@ -195,13 +203,8 @@ bool bulkRemoveWord(Kind kind, const QString &word)
 
 bool renameWord(Kind kind, const QString &from, const QString &to)
 {
-    Words others = WordList::of(kind).words();
-    others.remove(from);
-    const auto where =
-        askWhere(Text::RenameWordQuestion(from, to), others.has({to}) ? Text::NamesBecomeOne(to) : QString());
-    if (!where)
-        return false;
-    const auto rename = [&, list = Words(WordList::of(kind).levels())](const QStringList &words) {
+    const Words list(WordList::of(kind).levels());
+    const auto rename = [&](const QStringList &words) {
         ListChange change = {.renames = true};
         for (const QString &word : words) {
             if (const QString name = list.renamed(word, from, to); !name.isNull()) {
@@ -211,9 +214,24 @@ bool renameWord(Kind kind, const QString &from, const QString &to)
         }
         return change;
     };
-    WordChange change(kind, {Text::RenamingWord, Text::ToRenameWord, *where}, rename);
-    if (!change.find())
+    Words others = WordList::of(kind).words();
+    others.remove(from);
+    bool isTaken = others.has({to}) || !others.children(to).empty();
+    const auto lookForNewName = [&](const QStringList &words) {
+        isTaken = isTaken || std::ranges::any_of(words, [&](const QString &word) {
+            return !list.renamed(word, to, to).isNull() && list.renamed(word, from, to).isNull();
+        });
+    };
+    WordChange change(kind, {Text::RenamingWord, Text::ToRenameWord}, rename);
+    if (!change.find(lookForNewName))
         return false; // and the list keeps the old name, so people can try again
+    std::optional<ChangeWhere> where;
+    const auto question = [&] {
+        where = askWhere(Text::RenameWordQuestion(from, to), isTaken ? Text::NamesBecomeOne(to) : QString());
+        return where.has_value();
+    };
+    if (!askAbout(change.items(), question))
+        return false;
     const UndoScope step; // the list and all items
     WordListStep inList = WordListStep::of(kind, [&](Words &words) { words.rename(from, to); });
     inList.from = from;
@@ -221,7 +239,7 @@ bool renameWord(Kind kind, const QString &from, const QString &to)
     if (!WordListStep{kind, {}, inList.added}.carryOut())
         return false; // before any item has changed
     // The list keeps the old name while items have it, so that people can rename those later.
-    if (!change.changeAll())
+    if (!change.changeAll(*where))
         inList.gone.clear();
     if (inList.carryOut())
         inList.offerToTakeBack();
