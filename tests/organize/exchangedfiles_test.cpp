@@ -260,6 +260,12 @@ const std::vector<Case> &cases()
             {"film1.mp4", "film2.mp4", "film3.mp4"},
             "edit -Title=Lake film1.mp4; mv film1.mp4 Lake.mp4; rm film2.mp4; cp ../film.mp4 film4.mp4",
             {{"Lake.mp4", "film1.mp4"}, {"film3.mp4", "film3.mp4"}}},
+        {"capture dates were corrected, photos were named after them, and the originals were kept",
+            {"1.jpg", "2.jpg"},
+            "for i in 1 2; do mv $i.jpg ${i}_original.jpg; "
+            "exiftool -q -AllDates+=1:0 -o \"11.00.0$i.jpg\" ${i}_original.jpg; done",
+            {{"11.00.01.jpg", "1.jpg"}, {"1_original.jpg", "1.jpg"}, {"11.00.02.jpg", "2.jpg"},
+                {"2_original.jpg", "2.jpg"}}},
         {"photos of a burst were renamed", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "mv burst1.jpg c.jpg; mv burst2.jpg a.jpg; mv burst3.jpg b.jpg",
             {{"a.jpg", "burst2.jpg"}, {"b.jpg", "burst3.jpg"}, {"c.jpg", "burst1.jpg"}}},
