@@ -757,15 +757,26 @@ TEST(ExchangedFile, IsAlsoRecognizedByItsSizeAndDate)
     }
 }
 
+// PNG scans differ in size, so catalogs store no numbers for them.
 TEST(InsertedScan, GetsNothingOfTheOneThatHadItsName)
 {
+    const struct {
+        const char *type;
+        bool hasCreationDate;
+        bool isFolderFirst;
+    } cases[] = {{"bmp", true, false}, {"bmp", true, true}, {"png", false, false}, {"png", false, true}};
     const ModelServices services;
-    for (const bool isFolderFirst : {false, true}) {
+    for (const auto &[type, hasCreationDate, isFolderFirst] : cases) {
+        SCOPED_TRACE(std::string(type) + (isFolderFirst ? ", folder first" : ""));
         Workbench bench;
-        const auto name = [](int number) { return QString("Scan%1.bmp").arg(number); };
+        const auto name = [&](int number) { return QString("Scan%1.%2").arg(number).arg(type); };
         const auto write = [&](int number, int picture) {
-            bench.write(name(number), savedAs(variedPicture(picture), "bmp"));
+            bench.write(name(number), savedAs(variedPicture(picture), type));
             bench.setModified(name(number), QDateTime::currentSecsSinceEpoch() - 3600 + picture * 300);
+            if (!hasCreationDate) {
+                const QByteArray path = bench.path(name(number)).toUtf8();
+                ASSERT_EQ(platform::storeCreationDate(path, 1000), 0); // counts as none
+            }
         };
         for (const int number : {1, 2, 3, 4})
             write(number, number);
