@@ -260,6 +260,12 @@ const std::vector<Case> &cases()
             {"film1.mp4", "film2.mp4", "film3.mp4"},
             "edit -Title=Lake film1.mp4; mv film1.mp4 Lake.mp4; rm film2.mp4; cp ../film.mp4 film4.mp4",
             {{"Lake.mp4", "film1.mp4"}, {"film3.mp4", "film3.mp4"}}},
+        {"capture dates were corrected, photos were named after them, and the originals were kept",
+            {"1.jpg", "2.jpg"},
+            "for i in 1 2; do mv $i.jpg ${i}_original.jpg; "
+            "exiftool -q -AllDates+=1:0 -o \"11.00.0$i.jpg\" ${i}_original.jpg; done",
+            {{"11.00.01.jpg", "1.jpg"}, {"1_original.jpg", "1.jpg"}, {"11.00.02.jpg", "2.jpg"},
+                {"2_original.jpg", "2.jpg"}}},
         {"photos of a burst were renamed", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "mv burst1.jpg c.jpg; mv burst2.jpg a.jpg; mv burst3.jpg b.jpg",
             {{"a.jpg", "burst2.jpg"}, {"b.jpg", "burst3.jpg"}, {"c.jpg", "burst1.jpg"}}},
@@ -753,15 +759,26 @@ TEST(ExchangedFile, IsAlsoRecognizedByItsSizeAndDate)
     }
 }
 
+// PNG scans differ in size, so catalogs store no numbers for them.
 TEST(InsertedScan, GetsNothingOfTheOneThatHadItsName)
 {
+    const struct {
+        const char *type;
+        bool hasCreationDate;
+        bool isFolderFirst;
+    } cases[] = {{"bmp", true, false}, {"bmp", true, true}, {"png", false, false}, {"png", false, true}};
     const ModelServices services;
-    for (const bool isFolderFirst : {false, true}) {
+    for (const auto &[type, hasCreationDate, isFolderFirst] : cases) {
+        SCOPED_TRACE(std::string(type) + (isFolderFirst ? ", folder first" : ""));
         Workbench bench;
-        const auto name = [](int number) { return QString("Scan%1.bmp").arg(number); };
+        const auto name = [&](int number) { return QString("Scan%1.%2").arg(number).arg(type); };
         const auto write = [&](int number, int picture) {
-            bench.write(name(number), savedAs(variedPicture(picture), "bmp"));
+            bench.write(name(number), savedAs(variedPicture(picture), type));
             bench.setModified(name(number), QDateTime::currentSecsSinceEpoch() - 3600 + picture * 300);
+            if (!hasCreationDate) {
+                const QByteArray path = bench.path(name(number)).toUtf8();
+                ASSERT_EQ(platform::storeCreationDate(path, 1000), 0); // counts as none
+            }
         };
         for (const int number : {1, 2, 3, 4})
             write(number, number);

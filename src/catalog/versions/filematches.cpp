@@ -160,6 +160,8 @@ static QByteArray lookOf(const Shot &photo)
     return QByteArray::number(photo.thumbnail) + 'x' + QByteArray::number(photo.format);
 }
 
+static constexpr char datedPhotos[] = "dated"; // finds all of them
+
 // Finds new and changed files of a version.
 QList<quint32> FileMatches::editedFiles(ComparedVersion &version, const QByteArray &lastingFact)
 {
@@ -185,24 +187,46 @@ QList<quint32> FileMatches::editedFiles(ComparedVersion &version, const QByteArr
                 continue;
             for (const QByteArray &fact : lastingFacts(file))
                 edited->second[fact].append(entry.item);
-            if (file.shot().hasPicture())
-                edited->second[lookOf(file.shot())].append(entry.item);
+            if (!file.shot().hasPicture())
+                continue;
+            edited->second[lookOf(file.shot())].append(entry.item);
+            if (file.shot().captured)
+                edited->second[datedPhotos].append(entry.item);
         }
     }
     return edited->second.value(lastingFact);
 }
 
+bool FileMatches::hasDateThere(const ComparedItem &photo)
+{
+    const quint64 captured = photo.shot().captured;
+    return captured && !editedFiles(photo.otherVersion(), QByteArray::number(captured)).isEmpty();
+}
+
+QList<quint32> FileMatches::withNewDate(ComparedVersion &version, const QByteArray &look)
+{
+    const auto [found, isNew] = m_withNewDate.try_emplace(&version);
+    if (isNew) {
+        for (const quint32 id : editedFiles(version, datedPhotos)) {
+            const ComparedItem photo = version.item(id);
+            if (!hasDateThere(photo))
+                found->second[lookOf(photo.shot())].append(id);
+        }
+    }
+    return found->second.value(look);
+}
+
 // If people have edited and renamed scans, which have no capture date, or corrected the dates of photos and
-// named them after those, only the pictures tell which is which.
+// named them after those, only the pictures tell which is which. The old date may still be there, because
+// exiftool keeps the original.
 std::vector<ComparedItem> FileMatches::withPictureOf(const ComparedItem &photo)
 {
-    ComparedVersion &others = photo.otherVersion();
-    const quint64 captured = photo.shot().captured;
-    if (!photo.shot().hasPicture()
-        || (captured && !editedFiles(others, QByteArray::number(captured)).isEmpty()))
+    if (!photo.shot().hasPicture())
         return {};
+    ComparedVersion &others = photo.otherVersion();
     const ComparedItem inPlace = m_folders.inItsPlace(photo);
-    QList<quint32> alike = editedFiles(others, lookOf(photo.shot()));
+    const QByteArray look = lookOf(photo.shot());
+    QList<quint32> alike = hasDateThere(photo) ? withNewDate(others, look) : editedFiles(others, look);
     if (alike.size() > qsizetype(mostCandidates)) // such as blank pages
         return {};
     alike.removeOne(inPlace.id());

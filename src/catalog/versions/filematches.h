@@ -31,6 +31,10 @@ private:
     void compareThumbnails(const ComparedItem &file, const std::vector<ComparedItem> &candidates);
     void removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file);
     QList<quint32> editedFiles(ComparedVersion &version, const QByteArray &lastingFact);
+    // Whether a new or changed file of the other version has the photo's capture date.
+    bool hasDateThere(const ComparedItem &photo);
+    // Photos with this look whose date isn't there, such as those whose dates were corrected.
+    QList<quint32> withNewDate(ComparedVersion &version, const QByteArray &look);
     std::vector<ComparedItem> withPictureOf(const ComparedItem &photo);
     int likeness(const ComparedItem &file, const ComparedItem &other);
     bool areDifferent(const ComparedItem &file, const ComparedItem &other);
@@ -42,5 +46,6 @@ private:
     QHash<ComparedItem, ComparedItem> m_closest; // results for both versions
     QSet<ComparedItem> m_unclear; // all that had a file like them; see isUnclear()
     QHash<ComparedItem, bool> m_shownThere;
-    std::map<ComparedVersion *, QHash<QByteArray, QList<quint32>>> m_edited; // filled when first needed
+    std::map<ComparedVersion *, QHash<QByteArray, QList<quint32>>> m_edited,
+        m_withNewDate; // filled when first needed
 };

@@ -27,7 +27,6 @@ private:
     ComparedItem besideItsPhoto(const ComparedItem &sidecar);
     bool isEdited(const ComparedItem &before, const ComparedItem &now);
     bool hasTakenNameOf(const ComparedItem &before, const ComparedItem &now);
-    bool hasCreationDates();
     bool isOlderThanUpdate(const ComparedItem &now) const;
     bool wasTakenLater(const ComparedItem &before, const ComparedItem &now);
     bool isCard(); // a camera's memory card
@@ -46,7 +45,7 @@ private:
     FileMatches m_files{m_folders};
     const TMTime m_updated;
     QHash<QByteArray, std::pair<ComparedItem, ComparedItem>> m_withComment; // see withSameComment()
-    std::optional<bool> m_isErasedCard, m_hasCreationDates; // once somebody has asked
+    std::optional<bool> m_isErasedCard; // once somebody has asked
 };
 
 static bool isXmp(const QByteArray &name)
@@ -192,28 +191,15 @@ bool MovedItems::Comparison::isEdited(const ComparedItem &before, const Compared
 
 // Whether the old file was renamed or moved, and this is a new one with its old name, such as the next scan.
 // Then the old file was edited in its new place, or still has its creation date. A copy wouldn't have that.
+// Some disks and servers don't store creation dates, so people may have copied the file before they edited
+// it. There, what people wrote stays with the content that they wrote it about.
 bool MovedItems::Comparison::hasTakenNameOf(const ComparedItem &before, const ComparedItem &now)
 {
     const ComparedItem moved = m_files.closest(before);
-    return moved && moved != now && before->created && now->created != before->created
+    const bool haveSameCreation = before->created && now->created == before->created;
+    return moved && moved != now && !haveSameCreation
         && (moved->created == before->created || !hasSameContent(before, moved))
-        && !mayBeBackup(moved, before) && !hasSameContent(before, now) && !differOnlyInMetadata(before, now)
-        && hasCreationDates();
-}
-
-// Some servers don't store creation dates and repeat the modification dates instead, even those of copies.
-bool MovedItems::Comparison::hasCreationDates()
-{
-    constexpr size_t few = 20; // may all be unchanged since they were created
-    if (!m_hasCreationDates) {
-        const auto isOlderThanContent = [this](const ComparedVersion::Entry &entry) {
-            const ComparedItem now = m_now.item(entry.item);
-            return now->created && now->created != now->modified;
-        };
-        m_hasCreationDates =
-            m_now.byFacts().size() < few || std::ranges::any_of(m_now.byFacts(), isOlderThanContent);
-    }
-    return *m_hasCreationDates;
+        && !mayBeBackup(moved, before) && !hasSameContent(before, now) && !differOnlyInMetadata(before, now);
 }
 
 // Whether the file was already on the disk when the catalog was last updated, and nobody has edited it since.

@@ -63,7 +63,7 @@ void PreviousVersion::recognise(
     const Sidecars sidecars = sidecarsIn(listing);
     PreviousSiblings siblings(m_items, m_shifts, folder.previous);
     std::vector<FoundEntry *> newcomers, unchanged;
-    size_t others = 0; // files whose old content isn't here
+    FormerPlaces::Records gone; // files whose old content isn't here
     QHash<const FoundEntry *, const ItemRecord *> numbered;
     for (const FoundEntry &entry : folder.entries) {
         if (const ItemRecord *moved = m_places.ofNumbered(entry, folder)) {
@@ -83,8 +83,9 @@ void PreviousVersion::recognise(
             continue;
         }
         keepSibling(*before, entry, folder, sidecars);
-        others += entry.isDoubtful;
-        if (entry.isPlainFile && !entry.isDoubtful)
+        if (entry.isDoubtful)
+            gone.push_back(before);
+        else if (entry.isPlainFile)
             unchanged.push_back(&entry);
     }
     Missed missed{siblings.missed(true), siblings.missed(false), {numbered.begin(), numbered.end()}};
@@ -93,13 +94,12 @@ void PreviousVersion::recognise(
         && (isOlder(listing.changed, folder.previous.value_or(0)) || std::ranges::any_of(missed.files, lacks)
             || std::ranges::any_of(missed.folders, lacks));
     std::ranges::sort(missed.files, {}, &ItemRecord::size);
-    others += missed.files.size();
-    const bool mayBeOtherFolder = others > unchanged.size() || (unchanged.empty() && !missed.folders.empty());
+    std::ranges::copy(missed.files, std::back_inserter(gone));
+    const bool mayBeOtherFolder =
+        gone.size() > unchanged.size() || (unchanged.empty() && !missed.folders.empty());
     folder.hasOtherFiles = mayBeOtherFolder && !folder.listed && !folder.entries.empty();
-    for (FoundEntry *entry : unchanged) {
-        if (mayBeOtherFolder || std::max(entry->touched, folder.renamed) >= m_lastUpdate)
-            readIfAmbiguous(*entry);
-    }
+    for (FoundEntry *entry : mayBeOtherFolder ? unchanged : maybeRenamed(unchanged, gone, folder))
+        readIfAmbiguous(*entry);
     for (FoundEntry *entry : newcomers) {
         if (stop)
             return;
@@ -111,6 +111,25 @@ void PreviousVersion::recognise(
     }
     for (FoundEntry &entry : folder.entries)
         m_annotations.keepOwnTexts(entry, folder);
+}
+
+// Leaves the files that seem unchanged, but may have got the name of another one with the same size and date.
+// exFAT doesn't store when a file was renamed. But if such files were renumbered, one of them was in a place
+// where its content is gone.
+std::vector<FoundEntry *> PreviousVersion::maybeRenamed(
+    std::vector<FoundEntry *> files, const FormerPlaces::Records &gone, const FoundFolder &folder) const
+{
+    QSet<std::pair<quint64, TMTime>> sizesAndDates;
+    for (const ItemRecord *item : gone)
+        sizesAndDates.insert({item->size(), item->modified});
+    std::erase_if(files, [&](const FoundEntry *file) {
+        const bool isLikeOneOfThem = !gone.empty()
+            && std::ranges::any_of(m_shifts.earlierReadings(file->record.modified), [&](TMTime date) {
+                   return sizesAndDates.contains({file->record.size(), date});
+               });
+        return std::max(file->touched, folder.renamed) < m_lastUpdate && !isLikeOneOfThem;
+    });
+    return files;
 }
 
 PreviousVersion::Sidecars PreviousVersion::sidecarsIn(const platform::FolderListing &listing)

@@ -63,6 +63,8 @@ private:
     };
     using Sidecars = QHash<QByteArray, const platform::FolderEntry *>;
 
+    std::vector<FoundEntry *> maybeRenamed(
+        std::vector<FoundEntry *> files, const FormerPlaces::Records &gone, const FoundFolder &folder) const;
     static Sidecars sidecarsIn(const platform::FolderListing &listing);
     void keepSibling(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder,
         const Sidecars &sidecars) const;
