@@ -221,6 +221,7 @@ void AppDelegate::firstContact()
     if (isDone.get())
         return;
     m_window->enlargeWindowForScreen();
+    m_window->saveState(); // for the next start, even if this one ends in a power failure
     isDone.set(true);
 }
 

@@ -19,6 +19,7 @@ public:
     VXMainWindowController();
     ~VXMainWindowController() override;
 
+    void saveState(); // the frame, the search and the selection, for the next start
     void showHideLeftSidebar(bool show);
     QString displayFilterSaveName() const override { return "mainWinDFSettings"; }
 
@@ -108,7 +109,6 @@ private:
     void showSourceSelection();
     void unselectAlbums();
     void showInFolder(const ItemRef &item, const ItemRef &folder);
-    void saveState();
     void saveSelection();
     void restoreSelection();
 

@@ -137,8 +137,9 @@ void ItemWindowController::saveFrame(const Pref<QString> &frame) const
 
 void ItemWindowController::restoreFrame(const Pref<QString> &frame)
 {
-    // If it was last used on a much larger screen, Qt leaves its size as it is. After a crash, there may be no
-    // frame yet.
+    if (frame.get().isEmpty())
+        return;
+    // If it was last used on a much larger screen, Qt leaves its size as it is.
     restoreGeometry(QByteArray::fromHex(frame.get().toLatin1()));
     if (windowState() == Qt::WindowNoState && size().boundedTo(screen()->availableVirtualSize()) != size())
         enlargeWindowForScreen();
