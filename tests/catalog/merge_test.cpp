@@ -5,6 +5,7 @@
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/catalogmerge.h"
 #include "catalog/fileformat/keptedits.h"
+#include "catalog/records/contentchecksum.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
@@ -365,6 +366,7 @@ TEST(MovedItems, FindsSongsWithNewTagsNamesAndFolders)
         const char *title;
         quint16 seconds;
         TMTime created;
+        quint32 sound = 0; // its checksum, which older catalogs don't have
     };
     const auto catalogOf = [](const QString &path, quint64 size, const Song &song) {
         ItemData data = sampleItems({{path, size}});
@@ -374,9 +376,12 @@ TEST(MovedItems, FindsSongsWithNewTagsNamesAndFolders)
         record.modified = TMTime(size);
         mp3CompressedTags tags;
         tags.title = song.title;
+        ItemDetails details;
+        EXPECT_EQ(details.setNumber(contentChecksum, song.sound), 0);
         const QByteArray id3 = tags.encode(), media = tmMediaInfo{MediaType::Flac, song.seconds}.encode();
         EXPECT_EQ(memSetItem(data.items, id - 1, &record), 0);
-        for (const auto &[field, value] : {std::pair(ItemField::Id3, id3), {ItemField::MediaInfo, media}})
+        for (const auto &[field, value] : {std::pair(ItemField::Id3, id3), {ItemField::MediaInfo, media},
+                 {ItemField::Details, details.encode()}})
             EXPECT_EQ(memChangeFlexData(data.fields, id, field, quint64(value.size()), value.constData()), 0);
         return data;
     };
@@ -388,6 +393,9 @@ TEST(MovedItems, FindsSongsWithNewTagsNamesAndFolders)
         {{"Jóga", 187, 0}, {"Jóga", 187, 0}, true}, // on a share without creation dates
         {{"Jóga", 187, 30}, {"Hunter", 187, 40}, false},
         {{"Jóga", 187, 30}, {"Hunter", 255, 30}, false},
+        {{"Track 2", 187, 0, 7}, {"Jóga", 187, 0, 7}, true},
+        {{"Track 2", 187, 30}, {"Jóga", 187, 30, 7}, true},
+        {{"Jóga", 187, 30, 7}, {"Hunter", 187, 30, 8}, false},
     };
     for (const auto &[before, now, isSame] : cases) {
         const ItemData old = catalogOf("inbox.flac", 1000, before);

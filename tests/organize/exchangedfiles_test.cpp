@@ -468,7 +468,9 @@ QImage checks(bool isNegative)
 QByteArray song(const QString &title)
 {
     const QTemporaryDir folder;
-    const QString inputs = "-f lavfi -i sine=duration=2 -f lavfi -i color=red:size=64x48:rate=1:duration=1 ";
+    const QString tone =
+        QString("-f lavfi -i sine=duration=2:frequency=%1 ").arg(title.back().unicode() * 10);
+    const QString inputs = tone + "-f lavfi -i color=red:size=64x48:rate=1:duration=1 ";
     return contentOf(madeByFfmpeg(folder.filePath("song.mp3"),
         inputs + "-map 0 -map 1 -disposition:v attached_pic -metadata title=" + title));
 }

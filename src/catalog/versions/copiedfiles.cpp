@@ -5,7 +5,7 @@
 #include <ranges>
 
 // Photos of a camera that doesn't compress them have the same size, so their pictures count, too. So do the
-// titles of songs.
+// titles and the sound of songs.
 std::vector<ComparedItem> copiesOf(const ComparedItem &file)
 {
     std::vector<ComparedItem> found = file.otherVersion().withFactsOf(file);
@@ -13,7 +13,7 @@ std::vector<ComparedItem> copiesOf(const ComparedItem &file)
         const Shot other = copy.shot();
         return haveDifferentDates(own, other)
             || (own.thumbnail && other.thumbnail && !own.hasThumbnailOf(other))
-            || (own.sound && own.title != other.title);
+            || (own.sound && own.title != other.title) || !own.hasContentOf(other);
     });
     return found;
 }

@@ -91,6 +91,8 @@ bool FileMatches::areDifferent(const ComparedItem &file, const ComparedItem &oth
     // So somebody has edited the file, or it's another one. Edits don't add or remove the capture date.
     if (!a.captured != !b.captured)
         return true;
+    if (isRenamed && !a.hasContentOf(b) && !a.hasTitleOf(b)) // such as songs of the same length
+        return true;
     // Photos of a burst can share their capture date. If another one comes to the disk later, it has its own
     // creation date, but the same modification date, which most edits would have changed.
     const bool isOfSameBurst =
@@ -149,8 +151,8 @@ static QByteArrayList lastingFacts(const ComparedItem &file)
         facts << QByteArray::number(shot.sound) + '@' + QByteArray::number(file->created);
     if (shot.sound && !shot.title.isEmpty())
         facts << QByteArray::number(shot.sound) + ' ' + shot.title;
-    if (shot.pdf)
-        facts << QByteArray::number(shot.pdf) + "pdf";
+    if (shot.content)
+        facts << QByteArray::number(shot.content) + '-' + QByteArray::number(shot.sound);
     return facts << factsOfFilm(file);
 }
 

@@ -166,7 +166,11 @@ ComparedItem MovedItems::Comparison::besideItsPhoto(const ComparedItem &sidecar)
 static bool differOnlyInMetadata(const ComparedItem &before, const ComparedItem &now)
 {
     const Shot a = before.shot(), b = now.shot();
-    return a.length == b.length && (a.sound ? a.hasTitleOf(b) : certainlyShowTheSame(before, now));
+    if (a.length != b.length)
+        return false;
+    if (a.content && b.content)
+        return a.content == b.content;
+    return a.sound ? a.hasTitleOf(b) : certainlyShowTheSame(before, now);
 }
 
 // Whether somebody edited the old file, rather than put another one in its place.

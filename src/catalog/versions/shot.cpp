@@ -1,11 +1,10 @@
 #include "catalog/versions/shot.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/records/contentchecksum.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/itemdetails.h"
-#include "catalog/records/pdfchecksum.h"
-#include "catalog/versions/thumbnails.h"
 
 Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
 {
@@ -13,7 +12,7 @@ Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
     const auto details = ItemDetails::decode(fieldOfItem(data, item, ItemField::Details).toByteArray());
     shot.captured = details.number(ItemDetail::CaptureDate);
     shot.bitRate = quint32(details.number(ItemDetail::VideoBitRate));
-    shot.pdf = quint32(details.number(pdfChecksum));
+    shot.content = quint32(details.number(contentChecksum));
     if (const auto media = miGetCatItemMediaInfo(data, item)) {
         shot.format = quint64(media->tmmiType) << 32 | media->tmmiSortValue2;
         shot.length = media->tmmiSortValue1;
@@ -53,7 +52,7 @@ bool Shot::hasThumbnailOf(const Shot &other) const
 
 bool showTheSame(const Shot &a, const Shot &b)
 {
-    return a.thumbnail && a.hasThumbnailOf(b) && a.format == b.format && checksumsMatch(a.pdf, b.pdf)
+    return a.thumbnail && a.hasThumbnailOf(b) && a.format == b.format && a.hasContentOf(b)
         && (a.captured == b.captured || a.hasExposureOf(b));
 }
 

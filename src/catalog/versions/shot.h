@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/contents/catalogcontents.h"
+#include "catalog/versions/thumbnails.h"
 
 #include <array>
 
@@ -18,12 +18,13 @@ struct Shot {
     quint32 sound = 0; // kind and duration of a song, which stay the same when its tags are edited
     QByteArray title; // of the song
     quint32 bitRate = 0; // of a film's pictures, in kbit/s
-    quint32 pdf = 0; // checksum of a PDF, because different ones can have the same cover
+    quint32 content = 0; // checksum of a song or PDF, because different ones can have the same cover
 
     static Shot of(const ItemData &data, quint32 item, quint64 thumbnail);
     bool hasKindOf(const Shot &other) const { return format && format >> 32 == other.format >> 32; }
     bool hasDateOf(const Shot &other) const { return captured && captured == other.captured; }
-    bool hasSoundOf(const Shot &other) const { return sound && sound == other.sound; }
+    bool hasContentOf(const Shot &other) const { return checksumsMatch(content, other.content); }
+    bool hasSoundOf(const Shot &other) const { return sound && sound == other.sound && hasContentOf(other); }
     bool hasTitleOf(const Shot &other) const { return !title.isEmpty() && title == other.title; }
     bool hasPicture() const { return isPhoto && thumbnail; }
     bool hasExposure() const { return exposure != decltype(exposure)(); }

@@ -13,7 +13,7 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
-#include "catalog/records/pdfchecksum.h"
+#include "catalog/records/contentchecksum.h"
 #include "catalog/storage/announce.h"
 #include "cataloging/request/settings.h"
 #include "core/desktop/fileinfo.h"
@@ -209,7 +209,7 @@ int Refresh::storeFindings(ItemEditor &editor, bool hasOldThumbnail) const
             if (isMadeByReaders(tag))
                 details.setData(tag, m_found.details.view(tag));
         }
-        for (const quint16 tag : {hasNoPreview, pdfChecksum})
+        for (const quint16 tag : {hasNoPreview, contentChecksum})
             details.setData(tag, m_found.details.view(tag));
         if (m_hasOtherPicture) { // results from the old picture are no longer valid
             details.remove(ItemDetail::AutomaticTags);

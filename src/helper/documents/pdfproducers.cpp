@@ -1,6 +1,6 @@
 #include "helper/documents/pdfproducers.h"
 
-#include "catalog/records/pdfchecksum.h"
+#include "catalog/records/contentchecksum.h"
 #include "core/base/results.h"
 #include "core/files/checksum.h"
 #include "core/text/strings.h"
@@ -94,7 +94,7 @@ void readPages(const PdfDocument &document, quint32 thumbSize, cgSimpleResult *r
 int trThumbGetPDFFileInfos(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
     DocumentXmp xmp = readDocumentXmp(path, &result->itemExtrasFDA);
-    result->itemExtrasFDA.setNumber(pdfChecksum, checksumWithoutNewMetadata(path));
+    result->itemExtrasFDA.setNumber(contentChecksum, checksumWithoutNewMetadata(path));
     result->mediaInfo.tmmiType = MediaType::Pdf;
     result->visualThumbnail = xmp.thumbnail;
     const bool wantsPicture = xmp.thumbnail.isEmpty() && param.thumbSize != 0;
@@ -118,7 +118,7 @@ int pmrThumbMakePDFThumbnailAndContent(
     const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
     DocumentXmp xmp = readDocumentXmp(path, &result->itemExtrasFDA);
-    result->itemExtrasFDA.setNumber(pdfChecksum, checksumWithoutNewMetadata(path));
+    result->itemExtrasFDA.setNumber(contentChecksum, checksumWithoutNewMetadata(path));
     result->mediaInfo.tmmiType = MediaType::Pdf;
     result->visualThumbnail = xmp.thumbnail;
     if (const auto document = PdfDocument::open(path)) {

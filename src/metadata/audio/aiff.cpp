@@ -95,6 +95,8 @@ std::optional<Song> miGetAIFFInfo(SongFile &file)
             common = AiffCommon::decode(file.readUpTo(position, longestCommon), isAifc);
         else if (type == "CHAN")
             surround = surroundCode(ByteReader(file.read(position, 4), ByteReader::BigEndian).u32());
+        else if (type == "SSND")
+            song.sound = file.soundFrom(position);
         else if (type == "ID3 " || type == "id3 ")
             song.tags.complete(id3TagsAt(file, position)); // some files have both chunks
         else if (const auto text = aiffTexts.value(type))

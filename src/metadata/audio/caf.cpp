@@ -87,6 +87,8 @@ std::optional<Song> miGetCAFInfo(SongFile &file)
             miCAFParseStringPairs(file.read(position, size), song.tags);
         else if (type == "uuid" && size > uuidSize && isUuidOfStringPairs(file.read(position, uuidSize)))
             miCAFParseStringPairs(file.read(position + uuidSize, size - uuidSize), song.tags);
+        if (type == "data")
+            song.sound = file.soundFrom(position);
         position += size;
     }
     const quint64 frames =

@@ -19,15 +19,22 @@ struct SoundContainer {
     bool hasLength() const { return track && file->duration() > 0; }
     quint32 channels() const { return track ? quint32(track->codecpar->ch_layout.nb_channels) : 0; }
 
+    // Adds enough of the sound to tell songs apart. Returns how many seconds the packets that were read last.
     // A raw stream doesn't state its duration, and libavformat's guess from the first packets can be
-    // completely wrong. So count all packets.
-    quint32 countSeconds()
+    // completely wrong. So count all packets there.
+    quint32 readPackets(Song &song, bool readsAll)
     {
         const AvPacket packet(ffmpeg().av_packet_alloc());
         double ticks = 0;
-        for (; ffmpeg().av_read_frame(&file->format(), packet.get()) == 0;
-             ffmpeg().av_packet_unref(packet.get()))
-            ticks += packet->stream_index == track->index ? double(packet->duration) : 0;
+        const auto isEnough = [&] { return quint64(song.sound.size()) >= SongFile::enoughSound; };
+        for (; (readsAll || !isEnough()) && ffmpeg().av_read_frame(&file->format(), packet.get()) == 0;
+             ffmpeg().av_packet_unref(packet.get())) {
+            if (packet->stream_index != track->index)
+                continue;
+            ticks += double(packet->duration);
+            if (!isEnough())
+                song.sound.append(reinterpret_cast<const char *>(packet->data), packet->size);
+        }
         return wholeNumber(ticks * track->time_base.num / track->time_base.den);
     }
 
@@ -42,13 +49,14 @@ struct SoundContainer {
 };
 
 // libavformat uses the same names for most Ogg and WMA tags.
-Song taggedSong(const SoundContainer &container, quint16 type)
+Song taggedSong(SoundContainer &container, quint16 type)
 {
     const AVCodecParameters &sound = *container.track->codecpar;
     const quint32 bitRate = wholeNumber(double(sound.bit_rate) / 1000 + 0.5);
     const auto sampleRate = quint32(sound.sample_rate);
     Song song{{type, 0, bitRate, sampleRate, container.channels()}};
     song.setSeconds(wholeNumber(container.file->duration()));
+    container.readPackets(song, false);
 
     mp3TagsData &tags = song.tags;
     tags.title = container.firstValue({"title"});
@@ -81,13 +89,13 @@ Song taggedSong(const SoundContainer &container, quint16 type)
 std::optional<Song> miGetOGGInfo(SongFile &file)
 {
     // Browsers record Matroska files with an Ogg suffix.
-    const SoundContainer container(file.path(), "ogg,matroska");
+    SoundContainer container(file.path(), "ogg,matroska");
     return container.hasLength() ? std::optional(taggedSong(container, MediaType::OggVorbis)) : std::nullopt;
 }
 
 std::optional<Song> miGetWMAInfo(SongFile &file)
 {
-    const SoundContainer container(file.path(), "asf");
+    SoundContainer container(file.path(), "asf");
     return container.hasLength() ? std::optional(taggedSong(container, MediaType::Wma)) : std::nullopt;
 }
 
@@ -97,7 +105,7 @@ std::optional<Song> miGetAMRInfo(SongFile &file)
     if (!container.track)
         return {};
     Song song{{.tmmiType = MediaType::Amr, .tmmiValue1 = 1}};
-    song.setSeconds(container.countSeconds());
+    song.setSeconds(container.readPackets(song, true));
     return song.seconds ? std::optional(song) : std::nullopt;
 }
 
@@ -107,6 +115,6 @@ std::optional<Song> aacGetRawStreamInfo(SongFile &file)
     if (container.channels() == 0)
         return {};
     Song song{{.tmmiType = MediaType::Aac, .tmmiValue1 = container.channels()}};
-    song.setSeconds(container.countSeconds());
+    song.setSeconds(container.readPackets(song, true));
     return song;
 }

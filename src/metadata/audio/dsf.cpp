@@ -13,7 +13,8 @@ std::optional<Song> miGetDSFInfo(SongFile &file)
     ByteReader header(headerBytes);
     if (header.take(4) != "DSD ")
         return {};
-    const QByteArray formatBytes = file.read(header.u64(), formatSize);
+    const quint64 position = header.u64();
+    const QByteArray formatBytes = file.read(position, formatSize);
     ByteReader format(formatBytes);
     format.seek(24);
     const quint32 channels = format.u32(), sampleRate = format.u32(), bits = format.u32();
@@ -23,6 +24,7 @@ std::optional<Song> miGetDSFInfo(SongFile &file)
 
     Song song{{MediaType::Dsf, 0, sampleRate, channels, bits}};
     song.setSeconds(sampleRate ? samples / sampleRate : 0);
+    song.sound = file.soundFrom(position + formatSize);
     header.seek(20);
     if (const quint64 tagPosition = header.u64())
         mp3ReadV2Tags(file, tagPosition, song.tags);

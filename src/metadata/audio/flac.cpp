@@ -90,6 +90,7 @@ void readFlacBlocks(SongFile &file, quint64 position, Song &song)
             flacGetCoverArt(file.readUpTo(position, length), song.tags);
         position += length;
     }
+    song.sound = file.soundFrom(position);
 }
 }
 

@@ -2,6 +2,8 @@
 #include "metadata/audio/id3.h"
 #include "metadata/audio/songparsers.h"
 
+#include <QByteArrayList>
+
 namespace {
 constexpr quint32 bytesPerKilobit = 125;
 
@@ -88,12 +90,11 @@ std::optional<quint64> firstMpegFrame(SongFile &file, quint64 position)
     return {};
 }
 
-// A file with a constant bit rate may begin with a silent frame that describes the file and has a different
-// bit rate. This skips it.
-quint64 behindInfoFrame(SongFile &file, quint64 position)
+// Many files begin with a silent frame that describes the file. This skips it if it has one of these marks.
+quint64 behindFrameMarked(const QByteArrayList &marks, SongFile &file, quint64 position)
 {
     const MpegFrameHeader header = mpegHeaderAt(file, position);
-    if (!header.isValid() || file.read(position + header.xingOffset(), 4) != "Info")
+    if (!header.isValid() || !marks.contains(file.read(position + header.xingOffset(), 4)))
         return position;
     const quint64 next = position + header.frameSize();
     return mpegHeaderAt(file, next).isValid() ? next : position;
@@ -134,7 +135,10 @@ std::optional<Song> mp3GetFileInfo(SongFile &file)
     const auto firstFrame = firstMpegFrame(file, mp3ReadV2Tags(file, 0, tags));
     if (!firstFrame)
         return {};
-    readMpegStream(file, behindInfoFrame(file, *firstFrame), song);
+    // With a constant bit rate, the frame that describes the file has a different one.
+    const quint64 stream = behindFrameMarked({"Info"}, file, *firstFrame);
+    readMpegStream(file, stream, song);
+    song.sound = file.soundFrom(behindFrameMarked({"Xing", "VBRI"}, file, stream));
     // Some programs add an ID3v2 tag that has only the loudness.
     if (tags.title.isEmpty() && tags.artist.isEmpty() && tags.album.isEmpty())
         tags.complete(mp3ReadV1Tags(file));

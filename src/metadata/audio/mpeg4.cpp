@@ -7,6 +7,7 @@
 #include "metadata/containers/mediacontainer.h"
 
 #include <QHash>
+#include <algorithm>
 
 namespace {
 constexpr quint32 usualChannels = 2; // the media information doesn't store this number
@@ -70,6 +71,17 @@ double secondsOfFragments(const QString &path)
     if (container)
         container->examineTracks();
     return container ? container->duration() : 0;
+}
+
+// Returns nothing if the sound is in fragments, or if the file has other tracks, such as chapters. Each
+// program arranges those differently.
+QByteArray partOfSound(SongFile &file, const Atom &movie, const Atom &samples)
+{
+    constexpr int firstOffset = 8; // 'stco' begins with a version and a count
+    const QByteArray offset = samples.child("stco").after(firstOffset).bytes(4);
+    const bool isOnlyTrack = std::ranges::count(movie.children(), "trak", &Atom::type) == 1;
+    return isOnlyTrack && !offset.isEmpty() ? file.soundFrom(ByteReader(offset, ByteReader::BigEndian).u32())
+                                            : QByteArray();
 }
 
 QByteArray listItemValue(const Atom &item, qint64 limit = Atom::usualLimit)
@@ -163,7 +175,8 @@ std::optional<Song> aacGetFileInfo(SongFile &file)
 
     Song song;
     song.setSeconds(wholeNumber(seconds));
-    const Atom sound = movie.child("trak/mdia/minf/stbl/stsd").after(firstEntryOffset).children().value(0);
+    const Atom samples = movie.child("trak/mdia/minf/stbl");
+    const Atom sound = samples.child("stsd").after(firstEntryOffset).children().value(0);
     const bool isLossless = sound.type() == "alac";
     song.info.tmmiType = isLossless ? MediaType::AppleLossless : MediaType::Aac;
     const quint32 channels = channelCount(sound);
@@ -173,6 +186,7 @@ std::optional<Song> aacGetFileInfo(SongFile &file)
         song.info.tmmiSortValue2 = averageBitRate(whole.children(), seconds);
     song.tags.duration = song.info.tmmiSortValue1;
     song.tags.bitRate = song.info.tmmiSortValue2;
+    song.sound = partOfSound(file, movie, samples);
     const QList<Atom> items = movie.child("udta/meta/ilst").children();
     readItemList(items, file.path(), song.tags);
     readSortNames(items, song.tags);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QIODevice>
+#include <bit>
 #include <memory>
 #include <optional>
 
@@ -22,6 +23,17 @@ public:
     QByteArray readUpTo(quint64 position, quint64 length)
     {
         return read(position, qMin(length, left(position)));
+    }
+
+    // Returns a part of the compressed sound that begins at `position`, which is enough to tell songs apart.
+    // Many begin with silence, so this skips the first second or so, but less in files below 128 KB. There,
+    // new tags at the end can make a difference, but hardly ever do.
+    static constexpr quint64 enoughSound = 8 << 10;
+    QByteArray soundFrom(quint64 position)
+    {
+        constexpr quint64 mostSkipped = 64 << 10;
+        const quint64 half = std::bit_floor(left(position)) / 2;
+        return read(position + qMin(half, mostSkipped), qMin(half, enoughSound));
     }
 
     // Returns the first position, starting at `position`, where the next four bytes, as a big-endian number,

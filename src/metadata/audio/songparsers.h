@@ -13,6 +13,7 @@ struct Song {
     mp3TagsData tags;
     iptcFullData iptc;
     ItemDetails details; // further values from XMP
+    QByteArray sound; // see SongFile::soundFrom(); empty if unknown
 
     void setSeconds(quint64 whole)
     {

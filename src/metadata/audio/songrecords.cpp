@@ -1,6 +1,8 @@
 #include "metadata/audio/songrecords.h"
 
+#include "catalog/records/contentchecksum.h"
 #include "core/base/results.h"
+#include "core/files/checksum.h"
 #include "core/formats/jpegdata.h"
 #include "metadata/audio/songparsers.h"
 #include "metadata/images/imagesource.h"
@@ -73,6 +75,8 @@ int readSongRecords(const QString &path, const cgSimpleParam &param, cgSimpleRes
     details = song->details;
     if (song->seconds > song->info.tmmiSortValue1)
         details.setNumber(ItemDetail::Duration, song->seconds);
+    if (!song->sound.isEmpty())
+        details.setNumber(contentChecksum, crc32withInitialCrc32(song->sound));
     result->setIptc(song->iptc);
     if (parser->extras & SongParser::TagDetails)
         addTagDetails(song->tags, details);

@@ -173,6 +173,7 @@ std::optional<Song> miGetWAVInfo(SongFile &file)
                 size = longSize ? longSize : file.left(position);
             if (size <= file.left(position) || soundBytes == 0)
                 soundBytes = size;
+            song.sound = file.soundFrom(position);
         } else {
             readWaveTags(file, type, position, size, song, otherTags);
         }

@@ -1,4 +1,5 @@
 #include "catalog/media/mediatexts.h"
+#include "catalog/records/contentchecksum.h"
 #include "cataloging/workbench/workbench.h"
 #include "core/files/fileengine.h"
 #include "metadata/audio/songsamples.h"
@@ -116,6 +117,37 @@ TEST_F(SongFolder, LyricsAndOtherTextsHaveTheirOwnFields)
     EXPECT_EQ(found.details.text(ItemDetail::SidecarAuthor), "Somebody");
     EXPECT_EQ(found.details.text(ItemDetail::SidecarTags), "birds\n2026");
     EXPECT_EQ(found.audioPreview, "");
+}
+
+// By this checksum, an update knows which song it is.
+TEST_F(SongFolder, TheChecksumStaysTheSameWhenAProgramWritesOtherTags)
+{
+    const QString cover = " -map 1 -c:v copy -disposition:v attached_pic";
+    const QMap<QString, QString> kinds = {{"mp3", "-q:a 4" + cover}, {"m4a", cover}, {"flac", cover},
+        {"ogg", ""}, {"wav", ""}, {"aif", ""}, {"caf", ""}, {"wma", ""}, {"aac", ""}};
+    QMap<QString, QString> songs;
+    QStringList sources, copies;
+    for (const auto &[kind, options] : kinds.asKeyValueRange()) {
+        songs.insert("a." + kind, options);
+        songs.insert("other." + kind, "-af tremolo " + options);
+        sources << "-i" << path("a." + kind);
+        copies << "-map" << QString::number(sources.size() / 2) << "-c"
+               << "copy"
+               << "-metadata"
+               << "title=A much longer title" << path("new." + kind);
+    }
+    encode(songs);
+    const QString last = copies.takeLast();
+    encodeSong(last, 1, sources + copies);
+    for (const QString &kind : kinds.keys()) {
+        SCOPED_TRACE(qPrintable(kind));
+        const auto checksumOf = [&](const QString &name) {
+            return read(name + '.' + kind).details.number(contentChecksum);
+        };
+        EXPECT_NE(checksumOf("a"), 0);
+        EXPECT_EQ(checksumOf("a"), checksumOf("new"));
+        EXPECT_NE(checksumOf("a"), checksumOf("other"));
+    }
 }
 
 TEST_F(SongFolder, FilesAreRecognizedByTypeSuffixAndSize)
