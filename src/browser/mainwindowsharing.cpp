@@ -25,8 +25,10 @@ static void sendByMail(const ItemList &items)
 {
     QStringList paths;
     QList<FileNote> leftOut;
+    FileFinder finder;
     for (const ItemRef &item : items) {
-        const QStringList files = canBeShared(item) ? filesForOthers(*item) : QStringList();
+        const bool isHere = canBeShared(item) && !finder.path(*item).isNull();
+        const QStringList files = isHere ? filesForOthers(*item) : QStringList();
         if (files.isEmpty())
             leftOut << FileNote{item->name()};
         paths += files;

@@ -31,6 +31,7 @@ public:
     {
         return soIsVolumeForCatalogOnline(catalog) ? soCheckForVolume(catalog) : QString();
     }
+    bool hasTwin(quint32 catalog) override { return !cachedVolumeOfCatalog(catalog).twin.isNull(); }
     bool isHanging(quint32 catalog) override { return !hangingVolumeOf(catalog).isNull(); }
     QString pleaseInsert(quint32 catalog) override
     {
@@ -108,9 +109,9 @@ static void passOnSoon(QObject *context, const std::function<CatalogList::List()
 ModelServices::ModelServices()
     : d(std::make_unique<Private>())
 {
-    platform::watchVolumes(
-        &d->watcher, [](const QStringList &, const QStringList &) { soMountOrUnmountHappened(); });
-    platform::watchServers(&d->watcher, soMountOrUnmountHappened);
+    platform::watchVolumes(&d->watcher,
+        [](const QStringList &, const QStringList &unmounted) { soMountOrUnmountHappened(unmounted); });
+    platform::watchServers(&d->watcher, [] { soMountOrUnmountHappened(); });
     Notifications::center().observe(Notify::MountsChanged, &d->watcher, platform::UnfinishedFile::removeLeft);
     Notifications::center().observe({Notify::DatabaseLoaded, Notify::MountsChanged}, &d->watcher,
         [this] { passOnSoon(&d->watcher, [] { return CatalogList::singleton().all(); }); });

@@ -33,6 +33,7 @@
 #include <QMimeData>
 #include <QRegularExpression>
 #include <QTest>
+#include <filesystem>
 #include <gmock/gmock.h>
 
 using testing::Contains;
@@ -355,6 +356,36 @@ TEST_F(RealVolume, AVolumeThatOnlyLooksTheSameIsChangedOnlyIfPeopleConfirmIt)
     EXPECT_EQ(at("y.txt")->renameTo("z.txt", true), 0);
     EXPECT_EQ(at("x.txt")->renameTo("w.txt", true), 0);
     EXPECT_EQ(alerts.shown.size(), 1);
+}
+
+// The clone was connected first, and its files may be older.
+TEST_F(RealVolume, PeopleSayOnceWhichOfTwoIdenticalDisksTheyMean)
+{
+    const QString disk = bench.path(), clone = bench.volumes.path("clone");
+    std::filesystem::copy(disk.toStdString(), clone.toStdString(), std::filesystem::copy_options::recursive);
+    const QString volume = R"({"mountPath": "DIR/%1", "device": "%1", "name": "Disk", "fileSystem": "ext4",
+        "totalBytes": 5000000, "birth": 1500000030})";
+    bench.volumes.write(('[' + volume.arg("clone") + ',' + volume.arg("disk") + ']').toUtf8());
+    soMountOrUnmountHappened();
+    EXPECT_TRUE(FileFinder().path(*at("x.txt")).isNull()); // people press Cancel
+    EXPECT_EQ(alerts.shown.size(), 1);
+
+    alerts.button = disk;
+    std::unique_ptr<QMimeData> dragged(hub.writeItems({at("x.txt")}));
+    EXPECT_TRUE(dragged->urls().isEmpty());
+    EXPECT_EQ(alerts.shown.size(), 1) << "nobody can answer while dragging";
+    dragged.reset();
+    RunLoop::runFor(0);
+    EXPECT_EQ(alerts.shown.size(), 2);
+    EXPECT_EQ(FileFinder().path(*at("x.txt")), disk + "/x.txt");
+
+    soMountOrUnmountHappened({"/media/another"});
+    EXPECT_EQ(filesForOthers(*at("x.txt")), QStringList(disk + "/x.txt"));
+    EXPECT_EQ(at("x.txt")->renameTo("w.txt", true), 0);
+    EXPECT_TRUE(QFile::exists(disk + "/w.txt"));
+    EXPECT_EQ(alerts.shown.size(), 2);
+    soMountOrUnmountHappened({clone});
+    EXPECT_TRUE(filesForOthers(*at("y.txt")).isEmpty());
 }
 
 TEST_F(RealVolume, ACardThatWasJustCatalogedIsRecognized)

@@ -262,6 +262,55 @@ TEST_F(IngestBatches, KnowWhetherTheCopyOfAFileStillExists)
     EXPECT_TRUE(ImportedFiles::of(first.device->identity()).contains(first.files[0]));
 }
 
+TEST_F(IngestBatches, RecognizeACopyByItsPicture)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    addPhoto("card/DCIM/100/IMG_2.JPG");
+    const IngestOrder order = orderOfAll();
+    run(order);
+    const QString copy = path("copies/IMG_1.JPG");
+    const QByteArray photo = contentOf(copy),
+                     caption("\xff\xfe\0\x08"
+                             "Sunset",
+                         10);
+    constexpr qsizetype marker = 2; // a JPEG begins with it
+    const struct {
+        const char *what;
+        QByteArray content;
+        bool isGone;
+    } cases[] = {
+        {"got a caption", photo.first(marker) + caption + photo.sliced(marker), false},
+        {"lost the caption of the camera", photo.first(marker) + photo.sliced(marker + 18), false},
+        {"got data at its end", photo + "keywords", false},
+        {"photo of another camera", contentOf(path("copies/IMG_2.JPG")), true},
+        {"cut off", photo.chopped(100), true},
+        {"empty", {}, true},
+    };
+    for (const auto &[what, content, isGone] : cases) {
+        writeFile(copy, content);
+        EXPECT_EQ(ImportedCopies().areGone(order.files[0]), isGone) << what;
+    }
+}
+
+TEST_F(IngestBatches, GoOnWithCopiesThatACrashHasLeftUnfinished)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    addPhoto("card/DCIM/100/IMG_2.JPG");
+    IngestOrder order = orderOfAll();
+    order.nameTemplate = "Trip";
+    const QString leftovers[] = {
+        path("copies/Trip.JPG"), path("copies/IMG_2.JPG")}; // one was renamed already
+    for (int i = 0; i < 2; ++i) {
+        const QString photo = path("card/" + order.files[i].path);
+        ASSERT_TRUE(QFile::copy(photo, leftovers[i]));
+        ASSERT_EQ(ImportedCopies::add(order.files[i], photo, leftovers[i]), Result::Ok);
+    }
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_EQ(copies(), QStringList({"Trip 1.JPG", "Trip.JPG"}));
+    EXPECT_TRUE(run(order).isComplete()); // people want more copies
+    EXPECT_EQ(copies().size(), 4);
+}
+
 // The last import was interrupted just after it had copied the raw photo.
 TEST_F(IngestBatches, CopyNothingTwice)
 {

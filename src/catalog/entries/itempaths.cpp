@@ -20,7 +20,7 @@ QString volumePath(quint32 catalog, int options)
 {
     const auto volumes = ask<Volumes>();
     const QString path = volumes->mountedPath(catalog);
-    if (path.isNull() && (options & PathOption::AskForMedium))
+    if ((options & PathOption::AskForMedium) && (path.isNull() || volumes->hasTwin(catalog)))
         return volumes->pleaseInsert(catalog); // this mounts file servers first
     if (path.isNull() && (options & PathOption::MountAutomatically)) {
         volumes->mountVolume(catalog);

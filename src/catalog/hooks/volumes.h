@@ -9,7 +9,11 @@ class Volumes : public Hook<Volumes> {
 public:
     virtual QString mountedPath(quint32 /*catalog*/) { return {}; } // null if it isn't mounted
     virtual bool isHanging(quint32 /*catalog*/) { return false; } // its server; it then counts as unmounted
-    virtual QString pleaseInsert(quint32 /*catalog*/) { return {}; } // asks people to insert the medium
+    // Whether a second connected disk is identical, such as a clone, and people haven't said which one they
+    // mean. Until then, commands must not use the files on either of them.
+    virtual bool hasTwin(quint32 /*catalog*/) { return false; }
+    // Asks people to insert the medium, or which of the two disks it is.
+    virtual QString pleaseInsert(quint32 /*catalog*/) { return {}; }
     // Call this if the volume is mounted, but the cataloged folder is missing. Returns false if people
     // weren't told.
     virtual bool offerToReconnect(quint32 /*catalog*/) { return false; }

@@ -20,7 +20,8 @@ bool hasFileToRead(const VextalItem &item)
 
 QStringList filesForOthers(const VextalItem &item)
 {
-    const QString path = item.fileIsInsideArchive() ? QString() : item.POSIXPathIfOnline();
+    const bool isUncertain = ask<Volumes>()->hasTwin(RealItem(item).catID);
+    const QString path = isUncertain || item.fileIsInsideArchive() ? QString() : item.POSIXPathIfOnline();
     if (path.isNull())
         return {};
     if (item.isMetaCatalogItem())
@@ -31,7 +32,7 @@ QStringList filesForOthers(const VextalItem &item)
 bool FileFinder::reachesCatalogedFiles(quint32 catalog)
 {
     const auto volumes = ask<Volumes>();
-    if (volumes->mountedPath(catalog).isNull()) {
+    if (volumes->mountedPath(catalog).isNull() || volumes->hasTwin(catalog)) {
         if (!m_mayAsk || isCloudCatalog(catalog))
             return false;
         m_mayAsk = !volumes->pleaseInsert(catalog).isNull();

@@ -10,7 +10,8 @@
 // archive.
 bool hasFileToRead(const VextalItem &item);
 // Returns the paths of a file or folder for other programs. An image sequence has a path for each frame.
-// Empty if the files aren't available or are inside an archive.
+// Empty if the files aren't available or are inside an archive, or if people haven't said yet which of two
+// identical disks they are on.
 QStringList filesForOthers(const VextalItem &item);
 
 // Finds the files of many items. If a medium is missing or a cataloged folder was moved, it asks people only

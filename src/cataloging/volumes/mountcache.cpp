@@ -25,11 +25,15 @@ struct MountedVolume {
 };
 using MountedVolumes = QList<MountedVolume>;
 
+// The mount paths of two identical disks. People have said that the first one was cataloged.
+using ChosenDisk = std::pair<QString, QString>;
+
 struct MountCache {
     std::mutex mutex; // never locked while a volume is being read
     quint64 changes = 0;
     QHash<quint32, VolumeOfCatalog> found;
     std::optional<MountedVolumes> volumes;
+    QList<ChosenDisk> chosen;
 };
 
 MountCache &cache()
@@ -155,7 +159,8 @@ bool areTwoDisks(const MountedVolume &one, const MountedVolume &other)
 
 // A disk and its clone can't be told apart. The one in the drive where the catalog was made comes first, but
 // that isn't certain, because all disks in a dock have the dock's serial number.
-VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalog)
+VolumeOfCatalog volumeAmong(
+    const MountedVolumes &volumes, const Catalog &catalog, const QList<ChosenDisk> &chosen)
 {
     if (catalog.block().mVolumeType == VolumeType::AudioCD)
         return aCDCheckForVolume(volumes, catalog);
@@ -163,6 +168,9 @@ VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalo
     const QString drive = QString::fromUtf8(catalog.field(CatalogField::SerialNumber));
     const auto isInItsDrive = [&](const MountedVolume &volume) {
         return !drive.isEmpty() && volume.driveSerial == drive;
+    };
+    const auto isChosen = [&](const MountedVolume &volume, const MountedVolume &other) {
+        return chosen.contains(ChosenDisk(volume.path, other.path));
     };
     const MountedVolume *best = nullptr, *twin = nullptr;
     Likeness highest = Likeness::None;
@@ -172,7 +180,9 @@ VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalo
             highest = now;
             best = &volume;
             twin = nullptr;
-        } else if (best && now == highest && areTwoDisks(*best, volume)) {
+        } else if (best && now == highest && isChosen(volume, *best)) {
+            best = &volume;
+        } else if (best && now == highest && areTwoDisks(*best, volume) && !isChosen(*best, volume)) {
             twin = &volume;
             if (isInItsDrive(volume) && !isInItsDrive(*best))
                 std::swap(best, twin);
@@ -195,10 +205,11 @@ VolumeOfCatalog findVolume(quint32 id, bool lookAgain)
         return *known.found.insert(id, VolumeOfCatalog());
     const quint64 changes = known.changes;
     std::optional<MountedVolumes> volumes = lookAgain ? std::nullopt : known.volumes;
+    const QList<ChosenDisk> chosen = known.chosen;
     lock.unlock();
     if (!volumes)
         volumes = volumesNow();
-    const VolumeOfCatalog found = volumeAmong(*volumes, *catalog);
+    const VolumeOfCatalog found = volumeAmong(*volumes, *catalog, chosen);
     lock.lock();
     if (known.changes != changes)
         return found;
@@ -277,8 +288,24 @@ void soMountCacheRemoveCatalog(quint32 catalog)
     ++known.changes;
 }
 
-void soMountOrUnmountHappened()
+void soMountCacheChooseDisk(const QString &mountPath, const QString &twin)
 {
+    MountCache &known = cache();
+    const std::lock_guard lock(known.mutex);
+    known.chosen << ChosenDisk(mountPath, twin);
+    known.found.removeIf([](const auto &each) { return !each->isCertain; });
+    ++known.changes;
+}
+
+void soMountOrUnmountHappened(const QStringList &unmounted)
+{
+    {
+        MountCache &known = cache();
+        const std::lock_guard lock(known.mutex);
+        known.chosen.removeIf([&](const ChosenDisk &disks) {
+            return unmounted.contains(disks.first) || unmounted.contains(disks.second);
+        });
+    }
     forgetMountedDiscs();
     forgetVolumes();
 }

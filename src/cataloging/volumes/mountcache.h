@@ -9,7 +9,10 @@ bool soIsVolumeForCatalogOnline(quint32 catalog); // fast enough for every row o
 // After people have confirmed the volume, or its contents were just read.
 void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath);
 void soMountCacheRemoveCatalog(quint32 catalog);
-void soMountOrUnmountHappened(); // posts Notify::MountsChanged
+// People have said which of two identical disks was cataloged. This counts for all catalogs until one of the
+// two is unmounted.
+void soMountCacheChooseDisk(const QString &mountPath, const QString &twin);
+void soMountOrUnmountHappened(const QStringList &unmounted = {}); // posts Notify::MountsChanged
 
 // These also tell how certain the result is.
 struct VolumeOfCatalog {

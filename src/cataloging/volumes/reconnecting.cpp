@@ -147,6 +147,39 @@ bool mountAVolumeFromCatalog(quint32 catalog)
     return true;
 }
 
+// People's answer counts only for the disk they were asked about. Before they answer, another one may take
+// its place, or they may connect the catalog's own disk as well.
+static bool peopleAgree(quint32 catalog, const QString &path, const std::function<bool()> &question)
+{
+    const VolumeOfCatalog found = cachedVolumeOfCatalog(catalog);
+    const WatchedVolume volume(path);
+    if (!question())
+        return false;
+    const VolumeOfCatalog now = cachedVolumeOfCatalog(catalog);
+    if (volume.isStillThere() && now.path == found.path && now.twin == found.twin)
+        return true;
+    displayMessageAndInformation(Text::VolumesHaveChanged(), Text::CheckVolumesAndTryAgain());
+    return false;
+}
+
+// A disk and its clone look the same, but the files on one of them may be older.
+static bool peopleChooseDisk(quint32 catalog, const VolumeOfCatalog &found)
+{
+    int answer = AlertAnswer::NobodyThere;
+    const bool isChosen = peopleAgree(catalog, found.path, [&] {
+        answer =
+            runAlert({.message = Text::WhichDiskQuestion(dbGetCatalogString(catalog, CatalogString::Name)),
+                .information = Text::DisksAreIdentical(),
+                .buttons = {Text::Cancel(), found.path, found.twin}});
+        return answer == AlertAnswer::SecondButton || answer == AlertAnswer::ThirdButton;
+    });
+    if (isChosen && answer == AlertAnswer::SecondButton)
+        soMountCacheChooseDisk(found.path, found.twin);
+    else if (isChosen)
+        soMountCacheChooseDisk(found.twin, found.path);
+    return isChosen;
+}
+
 static VolumeOfCatalog bringVolume(quint32 catalog, bool mayAsk)
 {
     if (isCloudCatalog(catalog))
@@ -164,7 +197,9 @@ static VolumeOfCatalog bringVolume(quint32 catalog, bool mayAsk)
         ask<CatalogingQuestions>()->insertVolume(catalog);
         found = findVolumeOfCatalog(catalog);
     }
-    return found;
+    if (found.twin.isNull() || !mayAsk)
+        return found;
+    return peopleChooseDisk(catalog, found) ? findVolumeOfCatalog(catalog) : VolumeOfCatalog();
 }
 
 QString pleaseInsert(quint32 catalog)
@@ -172,28 +207,11 @@ QString pleaseInsert(quint32 catalog)
     return bringVolume(catalog, true).path;
 }
 
-// People's answer counts only for the disk they were asked about. Before they answer, another one may take
-// its place, or they may connect the catalog's own disk as well.
-static bool peopleAgree(quint32 catalog, const QString &path, const std::function<bool()> &question)
-{
-    const QString found = cachedVolumeOfCatalog(catalog).path;
-    const WatchedVolume volume(path);
-    if (!question())
-        return false;
-    if (volume.isStillThere() && cachedVolumeOfCatalog(catalog).path == found)
-        return true;
-    displayMessageAndInformation(Text::VolumesHaveChanged(), Text::CheckVolumesAndTryAgain());
-    return false;
-}
-
 static bool peopleKnowVolume(const Catalog &catalog, const VolumeOfCatalog &found, TextID risk, TextID action)
 {
-    QString details = risk();
-    if (!found.twin.isNull())
-        details += "\n\n" + Text::DisksAreIdentical(found.path, found.twin);
     return peopleAgree(catalog.id(), found.path, [&] {
         return confirm(
-            Text::ReallyTheVolumeQuestion(found.path, catalog.name()), details, action, Stakes::High);
+            Text::ReallyTheVolumeQuestion(found.path, catalog.name()), risk(), action, Stakes::High);
     });
 }
 

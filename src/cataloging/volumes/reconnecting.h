@@ -16,8 +16,8 @@ QString fileServerAddress(const QString &text); // the same for a text, if it is
 [[nodiscard]] int mountShareForACatalog(const QString &address, const QString &user, const QString &password);
 bool wasJustMountedForACatalog(const QString &mountPath); // true if these functions mounted it, not people
 
-// Returns where the catalog's volume is mounted, and asks people to insert it if necessary. Null if they
-// don't.
+// Returns where the catalog's volume is mounted. If necessary, asks people to insert it, or which of two
+// identical disks it is. Null if they cancel.
 QString pleaseInsert(quint32 catalog);
 
 // The same for an update, which replaces the catalog's contents with what is on the volume. If it isn't

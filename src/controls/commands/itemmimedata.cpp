@@ -1,11 +1,15 @@
 #include "controls/commands/itemmimedata.h"
 
+#include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
 #include "core/base/parallel.h"
+#include "core/base/runloop.h"
 #include "core/files/temporaryfolder.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
+#include <QSet>
 #include <QUrl>
 
 namespace {
@@ -48,6 +52,25 @@ ItemMimeData::ItemMimeData(const ItemList &items)
     : m_items(items)
     , m_seen(::asSeen(items))
 {
+}
+
+// A question would block the pointer and the other program. So if it isn't clear which of two identical disks
+// the files are on, the other program gets none, and people are asked afterward. Then they can drag again.
+ItemMimeData::~ItemMimeData()
+{
+    if (!m_urls)
+        return;
+    QSet<quint32> catalogs;
+    for (const ItemRef &item : std::as_const(m_items))
+        catalogs << RealItem(*item).catID;
+    catalogs.removeIf([](quint32 catalog) { return !ask<Volumes>()->hasTwin(catalog); });
+    const auto askPeople = [catalogs] {
+        FileFinder finder;
+        for (const quint32 catalog : catalogs)
+            finder.bringMedium(catalog);
+    };
+    if (!catalogs.isEmpty())
+        RunLoop::after(0, qApp, askPeople);
 }
 
 const ItemMimeData *ItemMimeData::of(const QMimeData &data)

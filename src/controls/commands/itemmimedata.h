@@ -12,6 +12,7 @@ public:
     static const QString itemsType;
 
     explicit ItemMimeData(const ItemList &items);
+    ~ItemMimeData() override;
     static const ItemMimeData *of(const QMimeData &data); // null if the drag comes from another program
 
     const ItemList &items() const { return m_items; }

@@ -5,19 +5,30 @@
 
 #include <QMultiHash>
 
-// Remembers where the copies of imported files were saved. People may have deleted them since, and must know
-// that before they erase the card. Can be used on any thread.
+// Remembers where the copies of imported files were saved, and how to recognize them. People may have deleted
+// a copy since, or a different file may have its name, and they must know that before they erase the card.
+// Can be used on any thread.
 class ImportedCopies {
 public:
     ImportedCopies(); // reads the list
 
-    static Result add(const IngestFile &file, const QString &copy);
-    // Looks for them on their disks. False if nothing is known about them, because earlier versions of the
-    // program didn't remember where they were saved.
+    // Call this just before the copy gets its final path, so that a crash in between does no harm.
+    static Result add(const IngestFile &file, const QString &copy, const QString &finalPath);
+    // These look for the copies on their disks. People may have changed their metadata since.
+    QString copyIn(const QString &folder, const IngestFile &file) const; // null if there is none
+    // False if nothing is known about them, because earlier versions of the program didn't remember where
+    // they were saved.
     bool areGone(const IngestFile &file) const;
 
 private:
+    struct Copy {
+        quint64 size, modified, middle; // see middleOf()
+        QByteArrayView path;
+
+        bool isThere() const;
+    };
+    QList<Copy> copiesOf(const IngestFile &file) const;
+
     QByteArray m_list;
-    // The paths in the list, by ImportedFiles::keysOf(). Empty if another copy has taken the name.
-    QMultiHash<quint64, QByteArrayView> m_paths;
+    QMultiHash<quint64, Copy> m_copies; // by ImportedFiles::keysOf()
 };

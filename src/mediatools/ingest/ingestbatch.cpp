@@ -95,6 +95,23 @@ Result moveWithSidecar(const QString &from, const QString &sidecar, const QStrin
     return error;
 }
 
+void rememberCopy(const IngestFile &file, const QString &copy, const QString &finalPath)
+{
+    ImportedCopies::add(file, copy, finalPath).logFailure("remembering where an imported file was saved");
+}
+
+// An import may change copies that an interrupted one has left unfinished, but nothing else that was there
+// before.
+IngestLeftovers leftoversOf(const IngestOrder &order)
+{
+    const auto find = [imported = ImportedFiles::of(order.device->identity()), copies = ImportedCopies()](
+                          const IngestFile &file, const QString &folder) {
+        return imported.contains(file) ? QString() : copies.copyIn(folder, file);
+    };
+    const bool changesCopies = order.writesMetadata() || !order.nameTemplate.isEmpty();
+    return {.find = find, .remember = rememberCopy, .includeAnyCopy = !changesCopies};
+}
+
 // Renames the file and updates `path`. If the name is taken, adds a number. Files that already have the name
 // or would get the same number again are left alone.
 Result giveName(const QString &name, const IngestFile &file, const QString &sidecar, CommonNumbers &numbers,
@@ -111,6 +128,7 @@ Result giveName(const QString &name, const IngestFile &file, const QString &side
     Result error = Result::FileExistsAlready;
     for (int number = first; number <= mostNumbers && error == Result::FileExistsAlready; ++number) {
         const QString target = numbered(number) + suffix;
+        rememberCopy(file, *path, target);
         if (target == *path)
             return Result::Ok;
         error = moveWithSidecar(*path, sidecar, target);
@@ -253,7 +271,9 @@ void Batch::finish(Copy &copy)
         changed.sidecar = changed.sidecar.isNull() ? written.sidecar : changed.sidecar;
         changed.trouble = changed.trouble.isNull() ? written.trouble : changed.trouble;
     }
-    if (!m_order.nameTemplate.isEmpty()) {
+    if (m_order.nameTemplate.isEmpty()) {
+        rememberCopy(file, copy.path, copy.path);
+    } else {
         const VextalItemCapture item({file.name, copy.path, file.created, file.captured, file.maker,
             file.model, m_order.device->name()});
         const QString name = m_names.nameFor(item, QFileInfo(fileNameText(file.path)).path());
@@ -273,7 +293,6 @@ void Batch::finish(Copy &copy)
     ++m_imported;
     // Do this now. After a crash, people would import these files again.
     ImportedFiles::add(m_order.device->identity(), file).logFailure("remembering an imported file");
-    ImportedCopies::add(file, copy.path).logFailure("remembering where an imported file was saved");
     m_arrived(file);
 }
 
@@ -307,13 +326,10 @@ IngestReport ingest(
         batch.note(Text::DeviceWasTakenAway(), order.files.value(0).name);
         return batch.report(Result::NoSuchVolume);
     }
-    // An import may change its own copies, but never what was there before.
-    const auto ifThere = order.writesMetadata() || !order.nameTemplate.isEmpty()
-        ? IngestDownloads::IfThere::CopyAgain
-        : IngestDownloads::IfThere::UseIt;
     IngestDownloads downloads(
         order.device, order.files,
-        [&](const IngestFile &file) { return folderFor(target, order.subFolders, file); }, progress, ifThere);
+        [&](const IngestFile &file) { return folderFor(target, order.subFolders, file); }, progress,
+        leftoversOf(order));
     while (const auto download = downloads.next()) {
         if (download->result == Result::Ok) {
             batch.take(*download);

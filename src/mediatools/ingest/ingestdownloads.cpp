@@ -47,12 +47,12 @@ struct Job {
 
 struct IngestDownloads::Private : platform::CopyObserver {
     Private(const IngestDevice::Ref &device, const QList<IngestFile> &files, FolderFor folder,
-        Progress &progress, IfThere ifThere)
+        Progress &progress, IngestLeftovers leftovers)
         : device(device)
         , files(files)
         , folderFor(std::move(folder))
         , progress(progress)
-        , ifThere(ifThere)
+        , leftovers(std::move(leftovers))
         , numbers(files)
     {
     }
@@ -61,7 +61,7 @@ struct IngestDownloads::Private : platform::CopyObserver {
     const QList<IngestFile> files;
     const FolderFor folderFor;
     Progress &progress;
-    const IfThere ifThere;
+    const IngestLeftovers leftovers;
     std::atomic<quint64> bytesDone = 0;
     std::atomic<bool> isEnded = false;
 
@@ -169,12 +169,15 @@ int IngestDownloads::Private::giveName(Job &job, Download *download)
         platform::FileId taken;
         return platform::fileId(fileSystemPath(numbered(number, safeName(extension))), &taken) == 0;
     };
+    const QString leftover = leftovers.find ? leftovers.find(job.file, job.folder.path()) : QString();
     const auto isThere = [&](int number) {
-        download->wasThere = ifThere == IfThere::UseIt && isCopyOf(job, numbered(number, job.suffix));
+        const QString path = numbered(number, job.suffix);
+        download->wasThere = path == leftover || (leftovers.includeAnyCopy && isCopyOf(job, path));
         return download->wasThere;
     };
     int number = numbers.numberFor(job.file, isTaken, isThere);
-    download->path = numbered(number, job.suffix);
+    download->path = leftover.isNull() ? numbered(number, job.suffix) : leftover;
+    download->wasThere |= !leftover.isNull();
     if (download->wasThere) {
         job.copy.giveUp();
         return platform::flushFolder(fileSystemPath(job.folder.path()));
@@ -182,6 +185,8 @@ int IngestDownloads::Private::giveName(Job &job, Download *download)
     int error = EEXIST;
     for (; error == EEXIST; ++number) {
         download->path = numbered(number, job.suffix);
+        if (leftovers.remember)
+            leftovers.remember(job.file, fileNameText(job.copy.path()), download->path);
         error = platform::renameNoReplace(job.copy.path(), fileSystemPath(download->path));
     }
     if (error)
@@ -195,8 +200,8 @@ int IngestDownloads::Private::giveName(Job &job, Download *download)
 }
 
 IngestDownloads::IngestDownloads(const IngestDevice::Ref &device, const QList<IngestFile> &files,
-    FolderFor folder, Progress &progress, IfThere ifThere)
-    : d(new Private(device, files, std::move(folder), progress, ifThere))
+    FolderFor folder, Progress &progress, IngestLeftovers leftovers)
+    : d(new Private(device, files, std::move(folder), progress, std::move(leftovers)))
 {
 }
 

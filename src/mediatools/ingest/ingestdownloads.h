@@ -5,6 +5,14 @@
 
 #include <optional>
 
+// Copies that an interrupted import has left in the folder. They are used instead of new ones.
+struct IngestLeftovers {
+    std::function<QString(const IngestFile &, const QString &folder)> find = {}; // a path, or null
+    // Called just before a new copy gets its path.
+    std::function<void(const IngestFile &, const QString &copy, const QString &finalPath)> remember = {};
+    bool includeAnyCopy = true; // every file with the same name and content counts
+};
+
 // Copies files from a device and returns them in list order, while the next ones are already being copied.
 // Each returned file is complete and flushed to the disk. Existing files are never replaced: if a name is
 // taken, the copy gets " 1", " 2" and so on before its suffix.
@@ -24,16 +32,12 @@ public:
         IngestFile file; // always includes the capture date, maker and model
         Result result = Result::Ok; // Cancelled if people canceled the progress
         QString path; // of the copy
-        bool wasThere = false; // see IfThere::UseIt
+        bool wasThere = false; // see IngestLeftovers
     };
-
-    // What to do if the folder already has a file with the same name and content, for example because the
-    // last import was interrupted before it could remember this file.
-    enum class IfThere { UseIt, CopyAgain };
 
     // Reports progress in bytes.
     IngestDownloads(const IngestDevice::Ref &device, const QList<IngestFile> &files, FolderFor folder,
-        Progress &progress, IfThere ifThere = IfThere::UseIt);
+        Progress &progress, IngestLeftovers leftovers = {});
     ~IngestDownloads();
     IngestDownloads(const IngestDownloads &) = delete;
 

@@ -15,6 +15,7 @@
 #include "core/desktop/workspace.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/listedprogress.h"
+#include "core/feedback/serverwork.h"
 #include "core/text/common.texts.h"
 #include "core/text/countedtext.h"
 #include "core/text/safetexts.h"
@@ -297,6 +298,7 @@ void TavImageCapture::talkToDevice(const IngestDevice::Ref &device)
     m_opened = civilTimeNow();
     m_isListed = false;
     m_copiesGone = 0;
+    m_lookForCopies.stop();
     m_grid->setDevice(device);
     m_options->setExample(nullptr, {});
     m_lock->setVisible(device && device->isLocked());
@@ -363,20 +365,49 @@ void TavImageCapture::deviceHasTrouble(const QString &message)
     showNotice(message);
 }
 
+namespace {
+struct FoundCopies {
+    QSet<quint32> files; // the IDs of those that have a copy
+    qsizetype gone = 0; // the number of files that were imported, but whose copies are gone
+};
+}
+
+// Looks for every copy on its disk, which may be slow, so don't call this on the main thread.
+static FoundCopies copiesOf(
+    const QList<IngestFile> &files, const QString &device, const std::function<bool()> &isWanted)
+{
+    const ImportedFiles imported = ImportedFiles::of(device);
+    const ImportedCopies copies;
+    FoundCopies found;
+    for (const IngestFile &file : files) {
+        if (!isWanted())
+            break;
+        if (!imported.contains(file))
+            continue;
+        if (copies.areGone(file))
+            ++found.gone;
+        else
+            found.files.insert(file.id);
+    }
+    return found;
+}
+
 // Only files whose copy still exists get a mark, because people erase cards that show nothing else.
 void TavImageCapture::markImportedItems()
 {
     if (!m_isListed)
         return;
-    const ImportedFiles imported = ImportedFiles::of(m_device->identity());
-    const ImportedCopies copies;
-    m_copiesGone = 0;
-    m_grid->setCopied([&](const IngestFile &file) {
-        const bool isImported = imported.contains(file), isGone = isImported && copies.areGone(file);
-        m_copiesGone += isGone;
-        return isImported && !isGone;
+    m_lookForCopies.start([this, files = m_grid->allFiles(), device = m_device->identity()](
+                              const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
+        return [this, found = copiesOf(files, device, isWanted)] {
+            m_copiesGone = found.gone;
+            if (isBusy()) // more copies may have arrived since
+                std::ranges::for_each(found.files, [this](quint32 id) { m_grid->markAsCopied(id); });
+            else
+                m_grid->setCopied([&](const IngestFile &file) { return found.files.contains(file.id); });
+            showWarnings();
+        };
     });
-    showWarnings();
 }
 
 void TavImageCapture::selectNewItems()
@@ -433,8 +464,14 @@ void TavImageCapture::deleteItems()
     const IngestDevice::Ref device = m_device;
     const QString name = device->name(), file = files.first().name;
     const bool isOne = files.size() == 1;
-    const auto onlyHere =
-        std::ranges::count_if(files, [this](const IngestFile &file) { return !m_grid->isCopied(file.id); });
+    const auto found = std::make_shared<FoundCopies>();
+    const auto look = [=, id = m_isListed ? device->identity() : QString()](Progress &progress) {
+        *found = copiesOf(files, id, [&] { return !progress.isCancelled(); });
+        return progress.isCancelled() ? Result::Cancelled : Result::Ok;
+    };
+    if (lookBehindPanel({.title = Text::Delete()}, look) != Result::Ok)
+        return;
+    const qsizetype onlyHere = files.size() - found->files.size();
     const QString warning = onlyHere == 0 ? QString()
         : isOne                           ? Text::FileHasNoCopy()
                 : CountedText{Text::OneFileHasNoCopy, Text::FilesHaveNoCopies}(onlyHere);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/dialogs/toolwindow.h"
+#include "core/base/latestjob.h"
 #include "mediatools/ingest/ingestdevicelist.h"
 #include "mediatools/ingest/ingestsettings.h"
 
@@ -96,6 +97,7 @@ private:
     QString m_outcome; // what the last import did, shown when its device is gone
     std::unique_ptr<Batch> m_batch;
     QThreadPool m_worker;
+    LatestJob m_lookForCopies;
 };
 
 void offerIngestCommands(QObject *owner); // the commands "imageCapture" and "ingestFolder"

@@ -23,7 +23,6 @@ public:
     QByteArray thumbnail(quint32 id) const { return m_thumbnails[id] ? *m_thumbnails[id] : QByteArray(); }
     void markAsCopied(quint32 id);
     void setCopied(const std::function<bool(const IngestFile &)> &which); // and removes all other marks
-    bool isCopied(quint32 id) const { return m_copied.contains(id); }
 
     const IngestFile *firstFile() const
     {
