@@ -6,8 +6,8 @@
 #include <algorithm>
 
 // How much each value says if two files share it. It outweighs what could speak for another file without it.
-static constexpr int sameFacts = 32, sameCaptureDate = 8, samePicture = 8, sameSound = 8, sameName = 3,
-                     sameTitle = 3, sameCreation = 2, similarName = 2, samePlace = 1;
+static constexpr int sameFacts = 32, exactPicture = 16, sameCaptureDate = 8, samePicture = 8, sameSound = 8,
+                     sameName = 3, sameTitle = 3, sameCreation = 2, similarName = 2, samePlace = 1;
 static constexpr int notCopied = 4; // added to sameFacts: copies have a new creation date
 
 static constexpr size_t mostCandidates = 100; // limits the time for thousands of files that look the same
@@ -65,13 +65,15 @@ int FileMatches::likeness(const ComparedItem &file, const ComparedItem &other)
     const Shot a = file.shot(), b = other.shot();
     const bool isUnchanged = hasSameFacts(file, other),
                haveSameCreation = file->created && file->created == other->created;
+    const bool isExact = a.hasPicture() && a.thumbnailChecksum && b.thumbnailChecksum;
+    const int pictures = !showTheSame(a, b) ? 0 : isExact ? exactPicture : samePicture;
     const int names = file.name() == other.name()      ? sameName
         : isUnchanged && haveSimilarNames(file, other) ? similarName
                                                        : 0;
     return (isUnchanged ? sameFacts + (haveSameCreation ? notCopied : 0) : 0)
-        + (a.hasDateOf(b) ? sameCaptureDate : 0) + (showTheSame(a, b) ? samePicture : 0) + names
-        + (a.hasSoundOf(b) ? sameSound : 0) + (a.hasTitleOf(b) ? sameTitle : 0)
-        + (haveSameCreation ? sameCreation : 0) + (m_folders.inItsPlace(file) == other ? samePlace : 0);
+        + (a.hasDateOf(b) ? sameCaptureDate : 0) + pictures + names + (a.hasSoundOf(b) ? sameSound : 0)
+        + (a.hasTitleOf(b) ? sameTitle : 0) + (haveSameCreation ? sameCreation : 0)
+        + (m_folders.inItsPlace(file) == other ? samePlace : 0);
 }
 
 // The archive itself isn't in one, but has the same flag.
@@ -201,8 +203,11 @@ QList<quint32> FileMatches::editedFiles(ComparedVersion &version, const QByteArr
 
 bool FileMatches::hasDateThere(const ComparedItem &photo)
 {
+    ComparedVersion &others = photo.otherVersion();
     const quint64 captured = photo.shot().captured;
-    return captured && !editedFiles(photo.otherVersion(), QByteArray::number(captured)).isEmpty();
+    return captured
+        && std::ranges::any_of(editedFiles(others, QByteArray::number(captured)),
+            [&](quint32 other) { return showTheSame(photo.shot(), others.item(other).shot()); });
 }
 
 QList<quint32> FileMatches::withNewDate(ComparedVersion &version, const QByteArray &look)

@@ -31,7 +31,7 @@ private:
     void compareThumbnails(const ComparedItem &file, const std::vector<ComparedItem> &candidates);
     void removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file);
     QList<quint32> editedFiles(ComparedVersion &version, const QByteArray &lastingFact);
-    // Whether a new or changed file of the other version has the photo's capture date.
+    // Whether a new or changed file of the other version has the photo's capture date and looks the same.
     bool hasDateThere(const ComparedItem &photo);
     // Photos with this look whose date isn't there, such as those whose dates were corrected.
     QList<quint32> withNewDate(ComparedVersion &version, const QByteArray &look);
