@@ -1,8 +1,10 @@
 #include "catalogedvolume.h"
 
 #include "catalog/entries/changecheck.h"
+#include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
+#include "catalog/records/foldernumber.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/folders/folderupdater.h"
 #include "cataloging/request/keywordlists.h"
@@ -766,21 +768,26 @@ TEST(ExchangedFile, IsAlsoRecognizedByItsSizeAndDate)
 }
 
 // PNG scans differ in size, so catalogs store no numbers for them.
-TEST(InsertedScan, GetsNothingOfTheOneThatHadItsName)
+// Songs that were copied together can have the same size and date.
+TEST(InsertedFile, GetsNothingOfTheOneThatHadItsName)
 {
     const struct {
         const char *type;
         bool hasCreationDate;
         bool isFolderFirst;
-    } cases[] = {{"bmp", true, false}, {"bmp", true, true}, {"png", false, false}, {"png", false, true}};
+    } cases[] = {{"bmp", true, false}, {"bmp", true, true}, {"png", false, false}, {"png", false, true},
+        {"mp3", false, false}};
     const ModelServices services;
     for (const auto &[type, hasCreationDate, isFolderFirst] : cases) {
         SCOPED_TRACE(std::string(type) + (isFolderFirst ? ", folder first" : ""));
         Workbench bench;
-        const auto name = [&](int number) { return QString("Scan%1.%2").arg(number).arg(type); };
+        const qint64 now = QDateTime::currentSecsSinceEpoch();
+        const auto name = [&](int number) { return QString("%1.%2").arg(number).arg(type); };
         const auto write = [&](int number, int picture) {
-            bench.write(name(number), savedAs(variedPicture(picture), type));
-            bench.setModified(name(number), QDateTime::currentSecsSinceEpoch() - 3600 + picture * 300);
+            const bool isSong = type == QByteArrayView("mp3");
+            bench.write(name(number),
+                isSong ? song(QString::number(picture)) : savedAs(variedPicture(picture), type));
+            bench.setModified(name(number), now - 3600 + (isSong ? 0 : picture * 300));
             if (!hasCreationDate) {
                 const QByteArray path = bench.path(name(number)).toUtf8();
                 ASSERT_EQ(platform::storeCreationDate(path, 1000), 0); // counts as none
@@ -789,11 +796,20 @@ TEST(InsertedScan, GetsNothingOfTheOneThatHadItsName)
         for (const int number : {1, 2, 3, 4})
             write(number, number);
         const CatalogRef catalog = bench.catalog();
-        for (const int number : {1, 2, 3, 4})
+        for (const int number : {1, 2, 3, 4}) {
             annotate(catalog, name(number), number);
+            if (!hasCreationDate) { // then there's no lasting number either
+                const quint32 file = recordAt(catalog, name(number)).id;
+                const auto forgetNumber = [](ItemEditor &item) { return item.setField(fileNumberField, {}); };
+                ASSERT_EQ(editItem(catalog->id(), file, forgetNumber), Result::Ok);
+            }
+        }
+        write(0, 5);
+        if (type == QByteArrayView("mp3"))
+            QThread::sleep(3); // new names don't count as changes right after a file was created
         for (const int number : {4, 3, 2})
             ASSERT_TRUE(QFile::rename(bench.path(name(number)), bench.path(name(number + 1))));
-        write(2, 5);
+        ASSERT_TRUE(QFile::rename(bench.path(name(0)), bench.path(name(2))));
         if (isFolderFirst) {
             ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(catalog->id())), Result::Ok);
         } else {

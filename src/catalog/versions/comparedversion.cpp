@@ -70,7 +70,7 @@ void ComparedItem::readThumbnail() const
 
 bool hasSameContent(const ComparedItem &a, const ComparedItem &b)
 {
-    return a->size() == b->size() && a->modified == b->modified;
+    return a->size() == b->size() && a->modified == b->modified && a.shot().hasContentOf(b.shot());
 }
 
 // A folder's modification date changes with its contents, so it doesn't count.

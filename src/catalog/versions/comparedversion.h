@@ -36,7 +36,9 @@ inline size_t qHash(const ComparedItem &item, size_t seed = 0)
     return qHashMulti(seed, item.version, item.record);
 }
 
-bool hasSameContent(const ComparedItem &a, const ComparedItem &b); // the same size and modification date
+// The same size and modification date. Songs and PDFs can share those by chance, so their checksums count,
+// too.
+bool hasSameContent(const ComparedItem &a, const ComparedItem &b);
 // Compares what doesn't change when an item is renamed, moved or restored from a backup.
 bool hasSameFacts(const ComparedItem &a, const ComparedItem &b);
 

@@ -173,6 +173,12 @@ static bool differOnlyInMetadata(const ComparedItem &before, const ComparedItem 
     return a.sound ? a.hasTitleOf(b) : certainlyShowTheSame(before, now);
 }
 
+// Whether not even an edit can have made one of the other.
+static bool areDifferentSongs(const Shot &a, const Shot &b)
+{
+    return !a.hasContentOf(b) && !a.title.isEmpty() && !b.title.isEmpty() && a.title != b.title;
+}
+
 // Whether somebody edited the old file, rather than put another one in its place.
 bool MovedItems::Comparison::isEdited(const ComparedItem &before, const ComparedItem &now)
 {
@@ -203,7 +209,8 @@ bool MovedItems::Comparison::hasTakenNameOf(const ComparedItem &before, const Co
     const bool haveSameCreation = before->created && now->created == before->created;
     return moved && moved != now && !haveSameCreation
         && (moved->created == before->created || !hasSameContent(before, moved))
-        && !mayBeBackup(moved, before) && !hasSameContent(before, now) && !differOnlyInMetadata(before, now);
+        && (areDifferentSongs(before.shot(), now.shot()) || !mayBeBackup(moved, before))
+        && !hasSameContent(before, now) && !differOnlyInMetadata(before, now);
 }
 
 // Whether the file was already on the disk when the catalog was last updated, and nobody has edited it since.

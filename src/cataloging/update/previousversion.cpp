@@ -227,19 +227,22 @@ bool PreviousVersion::hasOtherContent(const ItemRecord &before, const FoundEntry
             || !m_shifts.isSameMoment(before.modified, entry.record.modified));
 }
 
-// Photos of a burst can have the same size and date. If one of them was renamed, only its content tells which
-// one it is. Their creation dates don't matter, because files that were restored from a backup have new ones.
+// Photos of a burst can have the same size and date, and so can songs. If one of them was renamed, only its
+// content tells which one it is. Their creation dates don't matter, because files that were restored from a
+// backup have new ones.
 void PreviousVersion::readIfAmbiguous(FoundEntry &file) const
 {
     std::vector<const ItemRecord *> alike;
     for (const TMTime date : m_shifts.earlierReadings(file.record.modified))
         std::ranges::copy(
             m_items.files(PreviousItems::anyName, file.record.size(), date), std::back_inserter(alike));
-    const auto pictureSize = [this](const ItemRecord *item) {
-        return findBlock(data(), item->id, BlockType::Thumbnail).length;
+    const auto contentOf = [this](const ItemRecord *item) {
+        const QByteArray details = fieldOfItem(data(), item->id, ItemField::Details).toByteArray();
+        return std::pair(findBlock(data(), item->id, BlockType::Thumbnail).length,
+            ItemDetails::decode(details).number(contentChecksum));
     };
     if (std::ranges::all_of(
-            alike, [&](const ItemRecord *item) { return pictureSize(item) == pictureSize(alike.front()); }))
+            alike, [&](const ItemRecord *item) { return contentOf(item) == contentOf(alike.front()); }))
         return;
     file.previousItem = 0;
     file.isDoubtful = true;
