@@ -29,9 +29,9 @@ quint64 residentMemory()
 void prepareToReturnMemory()
 {
     // malloc_trim() doesn't shrink the heaps of threads. Only free() does, if it has merged enough adjacent
-    // blocks.
+    // blocks. With half of this limit, each search would have to get the memory for a million results anew.
     ::mallopt(M_MXFAST, 0);
-    ::mallopt(M_TRIM_THRESHOLD, 4 << 20);
+    ::mallopt(M_TRIM_THRESHOLD, 8 << 20);
     // The threshold would reach this value automatically if the line above didn't prevent it.
     ::mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
