@@ -690,8 +690,12 @@ TEST(RenumberedFiles, KeepTheirCommentsIfTheirFolderIsUpdatedFirst)
         EXPECT_EQ(annotation(catalog, name(number + 1)), number % labels + 1) << number;
 }
 
-static QStringList refusedIn(const CatalogRef &catalog)
+// The files that may not be changed if the shell script runs after they were cataloged.
+static QStringList refusedAfter(const char *script, Workbench &bench)
 {
+    const CatalogRef catalog = bench.catalog();
+    const QStringList arguments = {"-ec", QString("cd \"$0\"; ") + script, bench.path()};
+    EXPECT_EQ(platform::runChild("bash", arguments, 30'000).exitCode, 0);
     QStringList refused;
     for (const QString &path : pathsOf(catalog)) {
         const quint32 item = recordAt(catalog, path).id;
@@ -728,11 +732,7 @@ TEST(ExchangedFile, GetsNoChangesThatWereMeantForAnotherOne)
             bench.write(path, savedAs(variedPicture(++minutes), "bmp"));
             bench.setModified(path, QDateTime::currentSecsSinceEpoch() - minutes * 60);
         }
-        const CatalogRef catalog = bench.catalog();
-        ASSERT_EQ(platform::runChild("bash", {"-ec", QString("cd \"$0\"; ") + script, bench.path()}, 30'000)
-                      .exitCode,
-            0);
-        EXPECT_EQ(refusedIn(catalog), refused);
+        EXPECT_EQ(refusedAfter(script, bench), refused);
     }
 }
 
@@ -759,16 +759,12 @@ TEST(ExchangedFile, IsAlsoRecognizedByItsSizeAndDate)
             bench.write(path, QByteArray(size, 'x'));
             bench.setModified(path, QDateTime::currentSecsSinceEpoch() - 3600 * size++);
         }
-        const CatalogRef catalog = bench.catalog();
-        ASSERT_EQ(platform::runChild("bash", {"-ec", QString("cd \"$0\"; ") + script, bench.path()}, 30'000)
-                      .exitCode,
-            0);
-        EXPECT_EQ(refusedIn(catalog), refused);
+        EXPECT_EQ(refusedAfter(script, bench), refused);
     }
 }
 
-// PNG scans differ in size, so catalogs store no numbers for them.
-// Songs that were copied together can have the same size and date.
+// PNG scans differ in size, so catalogs store no numbers for them. Songs that were copied together can have
+// the same size and date.
 TEST(InsertedFile, GetsNothingOfTheOneThatHadItsName)
 {
     const struct {

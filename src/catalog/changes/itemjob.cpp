@@ -138,7 +138,12 @@ private:
     bool reachesFiles(quint32 catalog);
     bool toldOfUpdate(quint32 catalog) const;
     void showProgress(const VextalItem &next);
-    bool isRefused(const VextalItem &item, const QString &path); // also counts it as a failure
+    bool isOutOfReach(const VextalItem &item); // also counts it as a failure
+    // Commands that change a file check this themselves, just before they write.
+    bool mustNotRead(const VextalItem &item, const QString &path) const
+    {
+        return m_job.files == ItemJob::Files::Read && hasOtherFile(item, path);
+    }
     int workOn(VextalItem &item, const SteppedWork &work);
     quint64 stepsPassed() const { return m_passed * quint64(m_job.stepsOfItem); }
     void count(const VextalItem &item, const QString &path, int result);
@@ -210,19 +215,13 @@ void ItemJobRun::showProgress(const VextalItem &next)
 }
 
 // The path of a file inside an archive is that of the whole archive, or of a temporary copy.
-bool ItemJobRun::isRefused(const VextalItem &item, const QString &path)
+bool ItemJobRun::isOutOfReach(const VextalItem &item)
 {
-    const RealItem real(item);
-    Result refusal;
-    if (m_job.files == ItemJob::Files::Read) {
-        if (CatalogedFile(real.catID, real.catItemID).isExchanged(path))
-            refusal = Result::AnotherFile;
-    } else if (m_job.files == ItemJob::Files::Changed) {
-        if (item.fileIsInsideArchive())
-            refusal = Result::WritePermission;
-        else if (real.isItem())
-            refusal = refusalOfChanges();
-    }
+    if (m_job.files != ItemJob::Files::Changed)
+        return false;
+    Result refusal = RealItem(item).isItem() ? refusalOfChanges() : Result::Ok;
+    if (item.fileIsInsideArchive())
+        refusal = Result::WritePermission;
     if (refusal)
         m_failures.add(m_job.operation, refusal, item.name());
     return refusal != Result::Ok;
@@ -230,13 +229,16 @@ bool ItemJobRun::isRefused(const VextalItem &item, const QString &path)
 
 int ItemJobRun::workOn(VextalItem &item, const SteppedWork &work)
 {
-    const QString path = m_job.files == ItemJob::Files::Untouched ? QString() : m_finder.path(item);
-    if (isRefused(item, path))
+    if (isOutOfReach(item))
         return Result::WritePermission;
+    const QString path = m_job.files == ItemJob::Files::Untouched ? QString() : m_finder.path(item);
     StepsOfItem steps(m_progress, stepsPassed());
+    const auto begin = [&](Progress &) {
+        return mustNotRead(item, path) ? int(Result::AnotherFile) : work(item, path, steps);
+    };
     const int result = m_job.thread == ItemJob::Thread::Main
-        ? work(item, path, steps)
-        : runJob(m_progress, [&](Progress &) { return work(item, path, steps); }, {.holdsInput = true});
+        ? begin(m_progress)
+        : runJob(m_progress, begin, {.holdsInput = true});
     count(item, path, result);
     return result;
 }
@@ -341,11 +343,11 @@ std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &do
     }
     while (m_taken < m_batch.items.size()) {
         const ItemRef &item = m_batch.items[m_taken++];
-        const QString path = m_run.m_finder.path(*item), turn = turnOf(path);
-        if (m_run.isRefused(*item, path)) {
+        if (m_run.isOutOfReach(*item)) {
             ++m_run.m_passed;
             continue;
         }
+        const QString path = m_run.m_finder.path(*item), turn = turnOf(path);
         if (const auto waiting = m_waiting.find(turn); waiting != m_waiting.end()) {
             waiting->append(item);
             continue;
@@ -358,7 +360,9 @@ std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &do
 
 FilesAtOnce::Task FilesAtOnce::begin(const ItemRef &item, const QString &path, const QString &turn)
 {
-    const Task task{item, path, turn, m_workFor(*item, path), m_run.m_passed++};
+    const FileWork refusal{.finish = [] { return int(Result::AnotherFile); }};
+    const Task task{item, path, turn, m_run.mustNotRead(*item, path) ? refusal : m_workFor(*item, path),
+        m_run.m_passed++};
     if (task.work.change)
         ++m_underWay;
     else

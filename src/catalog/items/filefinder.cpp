@@ -1,5 +1,6 @@
 #include "catalog/items/filefinder.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/sequenceframes.h"
 #include "catalog/hooks/volumes.h"
@@ -27,6 +28,12 @@ QStringList filesForOthers(const VextalItem &item)
     if (item.isMetaCatalogItem())
         return framesOfSequence(path);
     return feFileExists(path) ? QStringList{path} : QStringList();
+}
+
+bool hasOtherFile(const VextalItem &item, const QString &path)
+{
+    const RealItem real(item);
+    return feFileExists(path) && CatalogedFile(real.catID, real.catItemID).isExchanged(path);
 }
 
 bool FileFinder::reachesCatalogedFiles(quint32 catalog)

@@ -14,6 +14,10 @@ bool hasFileToRead(const VextalItem &item);
 // identical disks they are on.
 QStringList filesForOthers(const VextalItem &item);
 
+// Whether other programs have given the item's name to a different file since the last update, so that
+// commands must not read it. False if there is no file.
+bool hasOtherFile(const VextalItem &item, const QString &path);
+
 // Finds the files of many items. If a medium is missing or a cataloged folder was moved, it asks people only
 // once. If they don't connect a medium, it doesn't ask for the others either, so use one finder for a whole
 // command. Main thread.

@@ -1,6 +1,5 @@
 #include "organize/copying/filecopymanager.h"
 
-#include "catalog/entries/changecheck.h"
 #include "catalog/entries/entries.texts.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/items/clouditems.h"
@@ -345,8 +344,7 @@ bool TavFileCopyManager::queueFrames(const fileCopyJob &sequence)
 QString TavFileCopyManager::findSource(const fileCopyJob &job)
 {
     const QString path = m_run->finder.path(*job.sourceItem);
-    const RealItem real(*job.sourceItem);
-    if (CatalogedFile(real.catID, real.catItemID).isExchanged(path)) {
+    if (hasOtherFile(*job.sourceItem, path)) {
         m_run->notCopied.add(path, resultText(Result::AnotherFile));
         return {};
     }
