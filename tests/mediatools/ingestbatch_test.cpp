@@ -290,6 +290,9 @@ TEST_F(IngestBatches, RecognizeACopyByItsPicture)
         writeFile(copy, content);
         EXPECT_EQ(ImportedCopies().areGone(order.files[0]), isGone) << what;
     }
+    // Some programs replace one of two equal files with a link.
+    ASSERT_TRUE(QFile::remove(copy) && QFile::link(path("card/DCIM/100/IMG_1.JPG"), copy));
+    EXPECT_TRUE(ImportedCopies().areGone(order.files[0]));
 }
 
 TEST_F(IngestBatches, GoOnWithCopiesThatACrashHasLeftUnfinished)

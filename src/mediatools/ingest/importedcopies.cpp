@@ -35,7 +35,7 @@ static quint64 middleOf(const QByteArray &path, quint64 size, quint64 offset)
     quint64 read = 0;
     int file = -1;
     const auto close = qScopeGuard([&] { feCloseFile(file); });
-    if (platform::openRegularFile(path, false, &file) != 0
+    if (platform::openRegularFile(path, false, &file, false) != 0
         || platform::readAt(file, offset, bytes, std::min(longest, size - size / 2), &read) != 0)
         return 0;
     return ByteReader(
@@ -65,7 +65,7 @@ Result ImportedCopies::add(const IngestFile &file, const QString &copy, const QS
 {
     const QByteArray path = fileSystemPath(copy);
     platform::FileId saved;
-    if (const int error = platform::fileId(path, &saved, true))
+    if (const int error = platform::fileId(path, &saved))
         return desktopResult(error);
     const quint64 middle = middleOf(path, saved.size, saved.size / 2);
     if (middle == 0)
@@ -83,7 +83,7 @@ bool ImportedCopies::Copy::isThere() const
 {
     const QByteArray name = path.toByteArray();
     platform::FileId now;
-    if (platform::fileId(name, &now, true) != 0)
+    if (platform::fileId(name, &now) != 0)
         return false;
     if (now.size == size && quint64(now.modified) == modified)
         return true;
