@@ -13,7 +13,6 @@
 #include "metadata/audio/audioconverter.h"
 #include "metadata/audio/songrecords.h"
 #include "metadata/client/helperpicture.h"
-#include "metadata/images/cutoffjpeg.h"
 #include "metadata/images/photostage.h"
 #include "metadata/images/pictureencoder.h"
 #include "metadata/movies/movieproducer.h"
@@ -143,8 +142,9 @@ Producers allProducers()
     all.commands[HelperCommand::PhotoThumbnail] = thumbnailOfAnyFile;
     all.commands[HelperCommand::Picture] = pictureOfAnyFile;
     all.exportPicture = exportedPicture;
-    all.commands[HelperCommand::CutOffJpeg] = [](auto &path, auto, auto *) {
-        return isCutOffJpeg(path) ? QByteArray(1, '\1') : QByteArray();
+    all.commands[HelperCommand::CutOffPhoto] = [](auto &path, auto, auto *) {
+        const auto photo = ImageSource::open(path);
+        return photo && photo->isCutOff() ? QByteArray(1, '\1') : QByteArray();
     };
     all.commands[HelperCommand::Sidecar] = recordsOfSidecar;
     all.commands[HelperCommand::ReadXmp] = [](auto &path, auto, auto *) {

@@ -27,7 +27,7 @@ enum : quint32 {
     Picture = 60, // a HelperPicture, which also encodes the parameter
     // Parameter: length of the PictureOrder that follows the path. The reply is a picture file.
     ExportPicture = 64,
-    CutOffJpeg = 65, // one byte if the file is a JPEG that was cut off
+    CutOffPhoto = 65, // one byte if part of the picture is missing
     Sidecar = 61, // contents of the XMP sidecar, as a cgSimpleResult
     ReadXmp = 63, // an XMP packet, even if the file has none yet
     MovieProperties = 70, // MovieFacts

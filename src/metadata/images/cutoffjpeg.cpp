@@ -2,7 +2,6 @@
 
 #include "metadata/images/jpegreader.h"
 
-#include <QFile>
 #include <vector>
 
 // This is much faster than decoding the picture, and nearly all photos have the marker.
@@ -41,19 +40,15 @@ static bool lacksRows(QByteArrayView jpeg)
     return !isDecoded || reader.lacksData;
 }
 
-bool isCutOffJpeg(const QString &path)
+bool isCutOffJpeg(const QByteArray &file)
 {
-    QFile file(path);
-    if (!file.open(QFile::ReadOnly) || file.peek(2) != "\xFF\xD8")
-        return false;
-    const QByteArray content = file.readAll();
-    if (hasEndMarker(content))
+    if (hasEndMarker(file))
         return false;
     // After an interrupted copy, the missing part can be zeros, which would be decoded as gray.
-    QByteArrayView jpeg = content;
+    QByteArrayView jpeg = file;
     while (jpeg.endsWith('\0'))
         jpeg.chop(1);
     if (jpeg.endsWith('\xFF')) // the zero belongs to it
-        jpeg = QByteArrayView(content).first(std::min(jpeg.size() + 1, content.size()));
+        jpeg = QByteArrayView(file).first(std::min(jpeg.size() + 1, file.size()));
     return lacksRows(jpeg);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <QString>
+#include <QByteArray>
 
-// True if the file is a JPEG that was cut off, so that decoders fill the rest of its picture with gray.
-// Photos that only lack the end marker don't count, nor do those followed by other data.
-bool isCutOffJpeg(const QString &path);
+// True if the JPEG was cut off, so that decoders fill the rest of its picture with gray. Photos that only
+// lack the end marker don't count, nor do those followed by other data.
+bool isCutOffJpeg(const QByteArray &file);

@@ -35,6 +35,8 @@ public:
     virtual ImageFacts facts() const = 0;
     // Decodes the picture, scaled down if its longer side exceeds `longestSide`. Null on failure.
     virtual QImage decode(int longestSide) = 0;
+    // Whether part of the picture is missing in the file, and decode() fills it with gray, white or black.
+    virtual bool isCutOff() const { return false; }
     // A smaller picture that is stored in the same file; null if there is none.
     virtual QImage embedded(int) { return {}; }
     // Adds camera data that only this decoder can read.

@@ -18,6 +18,7 @@ public:
     // Describes the picture as people see it, so the orientation is always 1. The size is empty if it is
     // unknown.
     const ImageFacts &facts() const { return m_facts; }
+    bool isCutOff() const { return m_decoder && m_decoder->isCutOff(); } // part of the picture is missing
     void complete(exifDataRecord &exif) const; // adds camera data that only the decoder can read
 
     // Returns an upright picture whose longer side is at most `longestSide`, or null if it cannot be decoded.

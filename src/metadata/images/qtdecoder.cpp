@@ -1,4 +1,5 @@
 #include "core/formats/imagedata.h"
+#include "metadata/images/cutoffjpeg.h"
 #include "metadata/images/imageheaders.h"
 #include "metadata/images/printcolors.h"
 #include "metadata/images/tifflines.h"
@@ -51,6 +52,13 @@ public:
             reader.setScaledSize(scaled.expandedTo({1, 1}));
         }
         return reducedTo(reader.read(), longestSide);
+    }
+
+    bool isCutOff() const override
+    {
+        m_file->seek(0);
+        return m_format == "jpeg" ? isCutOffJpeg(m_file->readAll())
+                                  : m_format == "tiff" && isCutOffTiff(*m_file);
     }
 
 private:

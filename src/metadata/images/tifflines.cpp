@@ -29,6 +29,24 @@ static TIFF *openTiff(QIODevice &file)
         "", "rm", &file, read, write, seek, [](thandle_t) { return 0; }, size, nullptr, nullptr);
 }
 
+bool isCutOffTiff(QIODevice &file)
+{
+    constexpr int tail = 64; // compressed data never ends with this many zeros
+    const std::unique_ptr<TIFF, decltype(&TIFFClose)> opened(openTiff(file), TIFFClose);
+    TIFF *tiff = opened.get();
+    quint16 compression = COMPRESSION_NONE;
+    if (!tiff || !TIFFGetField(tiff, TIFFTAG_COMPRESSION, &compression) || compression == COMPRESSION_NONE)
+        return false;
+    const quint32 parts = TIFFIsTiled(tiff) ? TIFFNumberOfTiles(tiff) : TIFFNumberOfStrips(tiff);
+    for (quint32 part = 0; part < parts; ++part) {
+        const auto size = qint64(TIFFGetStrileByteCount(tiff, part));
+        const qint64 end = qint64(TIFFGetStrileOffset(tiff, part)) + size;
+        if (size >= tail && file.seek(end - tail) && file.read(tail) == QByteArray(tail, '\0'))
+            return true;
+    }
+    return false;
+}
+
 TiffLines::TiffLines(QIODevice &file)
     : m_tiff(openTiff(file), TIFFClose)
 {

@@ -48,6 +48,10 @@ private:
     std::vector<quint8> m_band; // the lines of a strip or of a row of tiles
 };
 
+// Whether part of the picture was never written to the disk and now consists of zeros. Decoders may take them
+// for white or gray. False for uncompressed pictures, where the zeros may simply be black.
+bool isCutOffTiff(QIODevice &file);
+
 // Decodes RGB pictures with more than 8 bits per channel whose colors are stored one after the other, because
 // Qt reads the first color as if it were all of them. Null for all others.
 QImage decodeDeepPlanes(QIODevice &file);

@@ -30,7 +30,7 @@ bool isCutOffPhoto(const QString &path, const std::function<bool()> &isWanted)
 {
     bool isCutOff = false;
     withIdleHelper(isWanted, [&](crashGuardBlock &helper) {
-        isCutOff = !crashGuardGetInfo(helper, HelperCommand::CutOffJpeg, path, 0).isEmpty();
+        isCutOff = !crashGuardGetInfo(helper, HelperCommand::CutOffPhoto, path, 0).isEmpty();
     });
     return isCutOff;
 }

@@ -23,6 +23,6 @@ struct PictureExport {
 QByteArray imageDataFromFile(
     const QString &path, const PictureExport &wanted, const std::function<bool()> &isWanted = {});
 
-// True for a JPEG that was cut off. The rest of its picture is gray, so tell people when you export it. Waits
-// for Glintwick, too.
+// True if part of the picture is missing in the file, so tell people when you export it. Waits for Glintwick,
+// too.
 bool isCutOffPhoto(const QString &path, const std::function<bool()> &isWanted = {});

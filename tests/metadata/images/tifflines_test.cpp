@@ -62,6 +62,49 @@ void writePlanes(const QString &path, const QImage &picture, const Format &forma
 }
 }
 
+// An interrupted copy can have zeros where the rest of the picture belongs.
+TEST(TiffLines, NoticeAPictureWhoseEndWasNeverWritten)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.tif");
+    constexpr quint32 side = 256;
+    const struct {
+        const char *name;
+        quint16 compression, photometric, bits;
+        bool isNoticed;
+    } scans[] = {
+        {"Group 4", COMPRESSION_CCITTFAX4, PHOTOMETRIC_MINISWHITE, 1, true},
+        {"JPEG", COMPRESSION_JPEG, PHOTOMETRIC_MINISBLACK, 8, true},
+        {"uncompressed", COMPRESSION_NONE, PHOTOMETRIC_MINISBLACK, 8, false}, // the zeros may be black
+    };
+    for (const auto &scan : scans) {
+        SCOPED_TRACE(scan.name);
+        TIFF *tiff = TIFFOpen(path.toUtf8().constData(), "w");
+        ASSERT_TRUE(tiff);
+        TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, side);
+        TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, side);
+        TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, side);
+        TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, scan.photometric);
+        TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, scan.bits);
+        TIFFSetField(tiff, TIFFTAG_COMPRESSION, scan.compression);
+        QByteArray pixels(side * side * scan.bits / 8, '\0');
+        for (qsizetype i = 0; i < pixels.size(); ++i)
+            pixels[i] = char(i * i / 7);
+        TIFFWriteEncodedStrip(tiff, 0, pixels.data(), pixels.size());
+        const auto start = qint64(TIFFGetStrileOffset(tiff, 0)),
+                   size = qint64(TIFFGetStrileByteCount(tiff, 0));
+        TIFFClose(tiff);
+        EXPECT_FALSE(ImageSource::open(path)->isCutOff());
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::ReadWrite) && file.seek(start + size / 2));
+        file.write(QByteArray(size - size / 2, '\0'));
+        file.close();
+        const auto source = ImageSource::open(path);
+        EXPECT_FALSE(source->thumbnail(side, ImageSource::Full).isNull()); // so people must be told
+        EXPECT_EQ(source->isCutOff(), scan.isNoticed);
+    }
+}
+
 TEST(TiffLines, PutTheColorsOfEachPixelTogether)
 {
     const QTemporaryDir folder;
