@@ -51,9 +51,14 @@ void writeAlbums(const Workbench &bench, int count)
     }
 }
 
-bool hasChildProcesses()
+QSet<QByteArray> childProcesses()
 {
-    return ::waitpid(-1, nullptr, WNOHANG) != -1;
+    QSet<QByteArray> ids;
+    for (const QString &thread : QDir("/proc/self/task").entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        for (const QByteArray &id : contentOf("/proc/self/task/" + thread + "/children").split(' '))
+            ids += id;
+    }
+    return ids;
 }
 
 bool hasCatalogingThreads()
@@ -431,6 +436,8 @@ TEST(Cataloging, PartOfACatalogCanBeKept)
 
 TEST(Cataloging, QuittingLeavesNoTraceOfAnUnfinishedRun)
 {
+    const QSet<QByteArray> earlier = childProcesses(); // other tests may have left helpers for the next photo
+    const auto hasChildProcesses = [&] { return !(childProcesses() - earlier).isEmpty(); };
     std::atomic<bool> hasQuit = false;
     Workbench bench;
     writeAlbums(bench, 60);
@@ -449,7 +456,7 @@ TEST(Cataloging, QuittingLeavesNoTraceOfAnUnfinishedRun)
     caCancelAllRuns();
     EXPECT_EQ(catalogingProcessCount() + multiProgressGetProcessCount(), 0);
     EXPECT_EQ(bench.waitForEnd().result, -128);
-    EXPECT_TRUE(QTest::qWaitFor([] { return !hasChildProcesses() && !hasCatalogingThreads(); }, 60'000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !hasChildProcesses() && !hasCatalogingThreads(); }, 60'000));
     RunLoop::runFor(0.05);
     EXPECT_TRUE(filesOf(bench.database.path()).isEmpty());
     EXPECT_TRUE(CatalogList::singleton().all().empty());

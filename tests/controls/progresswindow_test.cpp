@@ -76,6 +76,8 @@ TEST_F(ProgressWindows, ListRunningWorkWithItsButtons)
 
 TEST_F(ProgressWindows, OpenOverTheWindowThatPeopleWorkIn)
 {
+    for (QWidget *window : QApplication::topLevelWidgets())
+        window->setAttribute(Qt::WA_Moved, false); // as when it opens for the first time
     QMainWindow main;
     main.setGeometry(250, 300, 500, 250);
     main.show();

@@ -1,4 +1,5 @@
 #include <QApplication>
+#include <QDirIterator>
 #include <QNetworkProxy>
 #include <QTemporaryDir>
 #include <cstdio>
@@ -40,10 +41,32 @@ class OnlyThisMachine : public QNetworkProxyFactory {
     }
 };
 
-// The threads of a test can leave calls for the main thread. Without this, they would run in the middle of
-// the next test, which then hears announcements about the catalogs of the one before.
-struct LeftCalls : testing::EmptyTestEventListener {
-    void OnTestStart(const testing::TestInfo &) override { QCoreApplication::sendPostedEvents(); }
+// Keeps tests that run in the same process from finding what earlier ones have left.
+class CleanStarts : public testing::EmptyTestEventListener {
+public:
+    explicit CleanStarts(QString home)
+        : m_home(std::move(home))
+    {
+    }
+
+private:
+    // What told this program which tests to run isn't meant for programs that the tests start.
+    void OnTestProgramStart(const testing::UnitTest &) override
+    {
+        for (const char *name : {"GTEST_FILTER", "GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"})
+            qunsetenv(name);
+    }
+
+    void OnTestStart(const testing::TestInfo &) override
+    {
+        // Threads can leave calls for the main thread, such as announcements about their test's catalogs.
+        QCoreApplication::sendPostedEvents();
+        QDirIterator files(m_home, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+        while (files.hasNext())
+            QFile::remove(files.next());
+    }
+
+    const QString m_home;
 };
 
 // Uses a temporary home folder and no screen.
@@ -67,7 +90,7 @@ static int runTests(int argc, char **argv)
     QApplication::setApplicationName("Tavrolind");
     failAtMissingTexts();
     QNetworkProxyFactory::setApplicationProxyFactory(new OnlyThisMachine);
-    testing::UnitTest::GetInstance()->listeners().Append(new LeftCalls);
+    testing::UnitTest::GetInstance()->listeners().Append(new CleanStarts(home.path()));
     return RUN_ALL_TESTS();
 }
 

@@ -122,6 +122,7 @@ void UndoManager::removeAllActions()
 {
     m_undo.clear();
     m_redo.clear();
+    m_selectionFollowsEdit = false;
     for (Scope *scope : m_scopes) // the command that opens the database may have ended an edit
         scope->step.calls.clear();
 }

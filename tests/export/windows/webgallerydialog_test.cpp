@@ -75,7 +75,8 @@ TEST_F(WebGalleryDialog, OffersNewWatermarksAtOnce)
 
 TEST_F(WebGalleryDialog, AsksBeforeItExportsPhotosWithoutAMissingWatermark)
 {
-    TavWatermarkEngine::singleton().addPreset(
+    TavWatermarkEngine &engine = TavWatermarkEngine::singleton();
+    const qsizetype place = engine.addPreset(
         {{WatermarkKey::ImageName, "logo"}, {WatermarkKey::ImageFile, "lost.png"}}, "Lost logo");
     int asked = 0;
     const Installed<AlertAnswers> people{[&asked](const Alert &) {
@@ -87,6 +88,7 @@ TEST_F(WebGalleryDialog, AsksBeforeItExportsPhotosWithoutAMissingWatermark)
         EXPECT_TRUE(dialog.isVisible());
     });
     EXPECT_EQ(asked, 2);
+    engine.deletePreset(place);
 }
 
 TEST_F(WebGalleryDialog, StaysOpenIfATemplateCannotBeUsed)
