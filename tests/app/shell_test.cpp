@@ -39,7 +39,7 @@ QPushButton *buttonTitled(const QWidget *window, const QString &title)
     throw std::runtime_error("no button " + title.toStdString());
 }
 
-// While this exists, xdg-open only writes down what it is asked to open.
+// For the rest of the test, xdg-open only writes down what it is asked to open.
 class NotingBrowser {
 public:
     NotingBrowser()
@@ -47,13 +47,8 @@ public:
         const QString opener = m_folder.filePath("xdg-open");
         EXPECT_EQ(feSaveFile(opener, "#!/bin/sh\necho \"$1\" >\"$0.new\" && mv \"$0.new\" \"$0.txt\"\n"), 0);
         QFile::setPermissions(opener, QFile::ReadOwner | QFile::ExeOwner);
-        qputenv("PATH", m_folder.path().toUtf8() + ':' + m_path);
+        qputenv("PATH", m_folder.path().toUtf8() + ':' + qgetenv("PATH"));
         qputenv("DISPLAY", ":none");
-    }
-    ~NotingBrowser()
-    {
-        qputenv("PATH", m_path);
-        m_display.isEmpty() ? qunsetenv("DISPLAY") : qputenv("DISPLAY", m_display);
     }
 
     QString nextAddress() const
@@ -67,7 +62,6 @@ public:
 
 private:
     const QTemporaryDir m_folder;
-    const QByteArray m_path = qgetenv("PATH"), m_display = qgetenv("DISPLAY");
 };
 
 struct FeedServer : QTcpServer {

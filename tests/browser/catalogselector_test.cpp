@@ -90,7 +90,6 @@ TEST_F(CatalogSelection, OpensTheFoldersAroundWhatIsSelected)
     EXPECT_EQ(shown, "Disk Shelf");
     EXPECT_EQ(choose({.selected = {tape}, .savedOpenFolderPrefKey = key}, accept), "Tape");
     EXPECT_EQ(shown, "Disk Shelf Box Tape* Film");
-    UserDefaults::standard().remove(key);
 }
 
 TEST_F(CatalogSelection, LeavesTheMainListAndTheLibraryAlone)

@@ -36,7 +36,6 @@ struct ColumnView : testing::Test {
     {
         view.unloadVXView();
         window.view = nullptr;
-        UserDefaults::standard().remove("showFilenameSuffix");
     }
 
     static void settle()
@@ -148,7 +147,6 @@ TEST_F(ColumnView, IsAsWideAsPeopleDragIt)
     EXPECT_EQ(browser().column(1)->width(), before + 90);
     dragEdge(1, -2000);
     EXPECT_GE(browser().column(1)->width(), 100);
-    UserDefaults::standard().remove("columnViewWidths");
 }
 
 TEST_F(ColumnView, FollowsTheCatalogWithItsColumnsOpen)

@@ -15,12 +15,6 @@
 namespace {
 class ContentWindows : public MainWindowFixture {
 protected:
-    ~ContentWindows() override
-    {
-        for (const char *key : {"kCWVS1", "kCWRS", "contentWindowInspectorState", "cntntWinPersIDList"})
-            UserDefaults::standard().remove(key);
-    }
-
     static VXContentWindowController *open(const QString &title)
     {
         for (QWidget *widget : QApplication::topLevelWidgets()) {

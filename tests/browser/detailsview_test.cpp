@@ -23,7 +23,6 @@ namespace {
 struct DetailsView : testing::Test {
     DetailsView()
     {
-        forgetChoices();
         window.load(details);
         window.show();
         settle();
@@ -32,15 +31,8 @@ struct DetailsView : testing::Test {
     {
         details.unloadVXView();
         window.view = nullptr;
-        forgetChoices();
     }
 
-    static void forgetChoices()
-    {
-        Prefs::showFilenameSuffix.reset();
-        for (int place = 1; place <= Prefs::detailsAnnotationCount; ++place)
-            Prefs::detailsAnnotation(place).reset();
-    }
     static void settle()
     {
         for (int turn = 0; turn < 3; ++turn)

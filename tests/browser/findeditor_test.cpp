@@ -9,9 +9,6 @@
 namespace {
 class FindEditor : public MainWindowFixture {
 protected:
-    FindEditor() { UserDefaults::standard().remove("mainWindowQuery"); }
-    ~FindEditor() override { UserDefaults::standard().remove("mainWindowQuery"); }
-
     void toggle()
     {
         Commands::run("ShowFindEditor");

@@ -37,17 +37,9 @@ protected:
 
         writeFile(m_volumes.path("xdg-open"), "#!/bin/sh\nprintf %s \"$1\" >\"$0.asked\"\n");
         QFile::setPermissions(m_volumes.path("xdg-open"), QFile::ReadOwner | QFile::ExeOwner);
-        qputenv("PATH", m_volumes.path({}).toUtf8() + ':' + m_path);
-        if (m_hadNoScreen)
+        qputenv("PATH", m_volumes.path({}).toUtf8() + ':' + qgetenv("PATH"));
+        if (!qEnvironmentVariableIsSet("DISPLAY"))
             qputenv("DISPLAY", ":none");
-    }
-
-    ~FirstHour() override
-    {
-        m_services.reset();
-        qputenv("PATH", m_path);
-        if (m_hadNoScreen)
-            qunsetenv("DISPLAY");
     }
 
     QString photo(const QString &name) const { return m_volumes.path("card/Holidays/" + name); }
@@ -118,8 +110,6 @@ protected:
 private:
     VolumeTable m_volumes;
     std::optional<ModelServices> m_services;
-    const QByteArray m_path = qgetenv("PATH");
-    const bool m_hadNoScreen = !qEnvironmentVariableIsSet("DISPLAY");
 };
 }
 

@@ -33,7 +33,6 @@ QByteArray plainThumbnail(const QColor &color)
 struct IconView : testing::Test {
     IconView()
     {
-        forgetChoices();
         window.root = disk;
         window.navBar = new VXNavigationBarController(&window, &window);
         window.navBar->hide();
@@ -48,16 +47,8 @@ struct IconView : testing::Test {
     {
         icons.unloadVXView();
         window.view = nullptr;
-        forgetChoices();
     }
 
-    static void forgetChoices()
-    {
-        for (const char *key :
-            {"showFilenameSuffix", "sortFoldersTogether", "mfivsel751", "msecvsel751", "mthrdvsel751",
-                "mthrdvsel4", "annNumLines3", "annNumLines4", "standInFilter", "sortPopupidx"})
-            UserDefaults::standard().remove(key);
-    }
     ItemRef makeDisk() const
     {
         std::vector<SampleFile> files = {{"z.dir/inside.txt"}};

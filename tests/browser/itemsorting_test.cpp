@@ -56,7 +56,6 @@ TEST(ItemSorting, ByEveryKindOfValue)
     EXPECT_TRUE(withFoldersTogether({}).isEmpty());
     VXPrefsManager::singleton().prefSetBOOL(false, "sortFoldersTogether");
     EXPECT_EQ(sorted(items, withFoldersTogether({{"name"}})), "äpfel Img2 img10 z");
-    UserDefaults::standard().remove("sortFoldersTogether");
 }
 
 TEST(ItemSorting, SortingLongListsOnAllCoresGivesTheSameOrder)

@@ -53,23 +53,12 @@ TEST(ListColumns, EachHasAValueATitleAndAPreferenceOfItsOwn)
 struct ListView : testing::Test {
     ListView()
     {
-        forgetChoices();
         window.root = disk;
         window.resize(1800, 400);
         window.show();
         open();
     }
-    ~ListView() override { forgetChoices(); }
 
-    static void forgetChoices()
-    {
-        UserDefaults &defaults = UserDefaults::standard();
-        for (const char *key : {"listViewColumnWidths", "listViewColumnOrder", "listViewSortOrder",
-                 "sortFoldersTogether", "showFilenameSuffix"})
-            defaults.remove(key);
-        for (const ListColumn &column : listColumns().subspan(1))
-            defaults.remove(column.preferenceKey);
-    }
     void open()
     {
         if (list)

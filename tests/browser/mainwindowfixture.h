@@ -22,7 +22,6 @@ protected:
     {
         VXPrefsManager::singleton().setupDefaults();
         Prefs::mapTileAddress.set({});
-        forgetWindowState();
         initFoundItemsEngine();
         initFindEngine();
         openWindow();
@@ -35,15 +34,6 @@ protected:
         window.reset();
         disposeFindEngine();
         disposeFoundItemsEngine();
-        forgetWindowState();
-    }
-
-    static void forgetWindowState()
-    {
-        for (const char *key : {"kMWVS1", "kMWRS", "sViewSettings", "mainWindowFrame",
-                 "mainWindowInspectorState", "mainWinDFSettings", "sortPopupidx", "dpFilterName",
-                 "qfFindType", "qfCatSel", "sourceSelection", "contentSelection"})
-            UserDefaults::standard().remove(key);
     }
 
     void openWindow()

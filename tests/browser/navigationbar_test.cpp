@@ -53,13 +53,7 @@ QAbstractButton *buttonNamed(QWidget *parent, const QString &name)
 class NavigationBar : public testing::Test {
 protected:
     NavigationBar() { restart(); }
-    ~NavigationBar() override
-    {
-        bar.reset();
-        for (const char *key : {"sortPopupidx", "gSortDirection", "standInFilter", "dpFilterName",
-                 "kDisplayFilterNameTypePrefsKey", "sortFoldersTogether", "label2"})
-            UserDefaults::standard().remove(key);
-    }
+    ~NavigationBar() override { bar.reset(); }
 
     void restart()
     {

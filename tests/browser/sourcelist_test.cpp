@@ -49,7 +49,6 @@ class SourceList : public testing::Test {
 protected:
     SourceList()
     {
-        forgetPreferences();
         list.setCanEdit(true);
         list.setShowFoldersInCatalogs(true);
         window.load(list);
@@ -58,17 +57,7 @@ protected:
         RunLoop::runFor(0.01);
         window.reports.clear();
     }
-    ~SourceList() override
-    {
-        list.unloadVXView();
-        forgetPreferences();
-    }
-
-    static void forgetPreferences()
-    {
-        for (const char *key : {"LibraryWasOpen", "sourceSelection", "srcViewOpenFolderPathsArray"})
-            UserDefaults::standard().remove(key);
-    }
+    ~SourceList() override { list.unloadVXView(); }
 
     // The rows below the library, with a dot for each level and a star after selected ones.
     std::string rows() const

@@ -24,7 +24,6 @@ protected:
     ItemViewContract()
         : view(GetParam().make())
     {
-        forgetChoices();
         window.root = disk;
         window.navBar = new VXNavigationBarController(&window, &window);
         window.navBar->hide();
@@ -36,14 +35,8 @@ protected:
     {
         view->unloadVXView();
         window.view = nullptr;
-        forgetChoices();
     }
 
-    static void forgetChoices()
-    {
-        for (const char *key : {"sortPopupidx", "gSortDirection", "listViewSortOrder", "standInFilter"})
-            UserDefaults::standard().remove(key);
-    }
     static std::vector<SampleFile> files()
     {
         std::vector<SampleFile> all = {{"z/inside"}};

@@ -34,7 +34,6 @@ TEST(AnnotationMenu, OffersOnlyWhatCanBeShown)
     EXPECT_EQ(menu->currentIndex(), 0);
     Q_EMIT menu->activated(menu->findText("XMP Contact City"));
     EXPECT_EQ(choice.get(), "XMPContactCity");
-    UserDefaults::standard().remove("mthrdvsel6");
 }
 
 TEST(ViewSettings, TheColumnsOfAGroupAreSwitchedTogether)

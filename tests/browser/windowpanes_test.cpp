@@ -24,18 +24,9 @@ struct Panes {
     WindowPanes view{SidePane{library, {Pref<int>{"mWSourceWidth", 220}, 100, 800}}, content,
         SidePane{inspector, {Pref<int>{"mWInspWidth", 320}, 200, 900}}};
 };
-
-class SidePanes : public testing::Test {
-protected:
-    ~SidePanes() override
-    {
-        for (const char *key : {"mWSourceWidth", "mWInspWidth", "mWSourceWidthStaysWhenNarrow"})
-            UserDefaults::standard().remove(key);
-    }
-};
 }
 
-TEST_F(SidePanes, GiveWayInANarrowWindowAndComeBackAsTheyWere)
+TEST(SidePanes, GiveWayInANarrowWindowAndComeBackAsTheyWere)
 {
     Panes panes(1280);
     EXPECT_EQ(panes.widthsAt(1600), QPoint(220, 320));
@@ -48,7 +39,7 @@ TEST_F(SidePanes, GiveWayInANarrowWindowAndComeBackAsTheyWere)
     EXPECT_EQ(panes.widthsAt(1280), QPoint(0, 320)) << "what people hid stays hidden";
 }
 
-TEST_F(SidePanes, StayInANarrowWindowIfPeopleShowThemThere)
+TEST(SidePanes, StayInANarrowWindowIfPeopleShowThemThere)
 {
     {
         Panes panes(700);
@@ -62,7 +53,7 @@ TEST_F(SidePanes, StayInANarrowWindowIfPeopleShowThemThere)
     EXPECT_EQ(Panes(700).widthsAt(700).x(), 0);
 }
 
-TEST_F(SidePanes, KeepTheWidthsTheyWereDraggedTo)
+TEST(SidePanes, KeepTheWidthsTheyWereDraggedTo)
 {
     const auto drag = [](QWidget *divider, int distance) {
         QTest::mousePress(divider, Qt::LeftButton, {}, {0, 2});

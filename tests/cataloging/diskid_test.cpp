@@ -87,7 +87,6 @@ TEST_F(DiskID, IsNotWrittenIfPeopleDoNotWantIt)
     EXPECT_TRUE(files().isEmpty());
     write("<disk-id>known</disk-id>");
     EXPECT_EQ(soWriteOrGetDiskID(volume.path()), "known");
-    UserDefaults::standard().remove("noDeviceIDFile");
 }
 
 TEST_F(DiskID, IsReturnedOnlyIfItReachedTheDisk)

@@ -7,13 +7,6 @@
 
 class CatalogingSettings : public testing::Test {
 protected:
-    void TearDown() override
-    {
-        for (const char *key : {"catalogNewThumbPhotoSize", "catalogMusicMetaData", "audioPreviewDuration7",
-                 "catalogOnlyKnownSuffixes", "catalogDepth", "catalogZIP"})
-            UserDefaults::standard().remove(key);
-    }
-
     VXPrefsManager &prefs = VXPrefsManager::singleton();
     catSettingsBlock settings;
 };

@@ -26,5 +26,4 @@ TEST(DecimalValidator, AcceptsOnlyTheLocalesThousandsSeparator)
         EXPECT_EQ(DecimalValidator::valueOf(text), value) << text;
     }
     EXPECT_EQ(DecimalValidator::valueOf(""), std::nullopt);
-    QLocale::setDefault(QLocale::system());
 }

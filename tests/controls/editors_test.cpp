@@ -318,7 +318,6 @@ TEST_F(Editors, ADateIsWrittenAsInPeoplesCountry)
         EXPECT_EQ(field->text(), text) << typed.toStdString();
     }
     EXPECT_EQ(field->stringValue(), "2024-03-05 00:00:00");
-    QLocale::setDefault(QLocale::system());
 }
 
 TEST_F(Editors, StarsCanBeSetWithKeysAndClicks)

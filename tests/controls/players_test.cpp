@@ -20,7 +20,6 @@
 class Players : public testing::Test {
 protected:
     Players() { m_view.resize(400, 300); }
-    ~Players() override { qputenv("PATH", m_searchPath); }
 
     QString path(const QString &name) const { return m_folder.filePath(name); }
     ItemRef item(const QString &name) const

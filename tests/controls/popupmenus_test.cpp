@@ -34,7 +34,6 @@ TEST(LabelMenu, ShowsTheLabelsWithTheirCurrentNames)
     }
     prefSetLabelName(15, "Sold");
     EXPECT_EQ(menu.currentText(), "Sold");
-    UserDefaults::standard().remove("label15");
 }
 
 TEST(LabelMenu, ChecksTheLabelsOfSeveralItems)

@@ -10,12 +10,7 @@
 
 class Preferences : public testing::Test {
 protected:
-    void SetUp() override
-    {
-        prefs.setupDefaults();
-        for (const char *key : {"useColorLabels", "label3", "labelColor3"})
-            UserDefaults::standard().remove(key);
-    }
+    void SetUp() override { prefs.setupDefaults(); }
 
     VXPrefsManager &prefs = VXPrefsManager::singleton();
 };

@@ -240,7 +240,6 @@ TEST_F(PhotoFolder, DamagedPicturesDoNotAffectOthers)
         EXPECT_EQ(mediaInfo(m_lastID).tmmiSortValue2, 64u << 16 | 48);
     }
     RecordProperty("pictures", pictures);
-    UserDefaults::standard().remove("crashGuardTimeout");
 }
 
 // Exiv2 would read these files too. With the song, it writes past the end of its memory. With the video, it
@@ -290,5 +289,4 @@ TEST_F(PhotoFolder, AbsurdSizesDoNotAffectOthers)
     UserDefaults::standard().set("crashGuardTimeout", 5);
     catalog(names << "sound.jpg");
     EXPECT_EQ(quarterColors(thumbnail(m_lastID)), "rgbw");
-    UserDefaults::standard().remove("crashGuardTimeout");
 }

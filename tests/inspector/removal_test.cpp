@@ -349,7 +349,6 @@ TEST_F(Steps, CanBeUndoneLaterIfPeopleTakeAnOlderCopyForTheDisk)
     const QStringList before = everything(), files = onDisk();
     QTemporaryDir backup;
     writeFile(backup.filePath("c.jpg"), "an older version");
-    const QByteArray home = qgetenv("XDG_DATA_HOME");
     qputenv("XDG_DATA_HOME", bench.path(".own").toUtf8()); // other disks have their own Trash
     const std::function<void()> edits[] = {
         [&] { moveToFolder({at("c.jpg")}, at("Rome")); },
@@ -378,7 +377,6 @@ TEST_F(Steps, CanBeUndoneLaterIfPeopleTakeAnOlderCopyForTheDisk)
     EXPECT_TRUE(at("c.jpg")); // only in the catalog
     history.undo();
     EXPECT_TRUE(at("d.jpg"));
-    qputenv("XDG_DATA_HOME", home);
 }
 
 TEST_F(Steps, WaitWhileTheDiskIsWriteProtected)

@@ -18,12 +18,6 @@ protected:
         memNewFlexDynArray(m_build.catalogSets, 100);
         m_build.blocks = BLOBWriterRef::dbBlockStoreOpen(m_folder.path(), true);
     }
-    ~Commit() override
-    {
-        for (const char *key : {"ReadColorLabels", "IgnoreCatalogSets"})
-            UserDefaults::standard().remove(key);
-    }
-
     const ItemRecord &stored(const ReaderResult &found)
     {
         ItemRecord record;

@@ -18,7 +18,6 @@ protected:
             QFile::encodeName(QCoreApplication::applicationDirPath() + "/standin_helper"));
         m_helper = crashGuardSimpleInit();
     }
-    ~DocumentReaders() override { qunsetenv("TAVROLIND_HELPER"); }
 
     FileReading file(const QString &name)
     {

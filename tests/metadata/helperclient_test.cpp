@@ -73,7 +73,6 @@ protected:
         qputenv("TAVROLIND_HELPER",
             QFile::encodeName(QCoreApplication::applicationDirPath() + "/standin_helper"));
     }
-    ~HelperClient() override { qunsetenv("TAVROLIND_HELPER"); }
 
     QString named(const QString &manner) const { return m_folder.filePath(manner + ".jpg"); }
 

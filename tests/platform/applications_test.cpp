@@ -44,12 +44,10 @@ TEST(DesktopEntries, ProgramsThatWouldRunTheFileAreNotOffered)
         entry.write(QByteArray("[Desktop Entry]\nExec=sh %f\nName=") + name + "\nMimeType=application/" + kind
             + ";\n");
     }
-    const QByteArray before = qgetenv("XDG_DATA_HOME");
     qputenv("XDG_DATA_HOME", data.path().toUtf8());
     QStringList names;
     for (const platform::Application &application : platform::applicationsFor("game.jar"))
         names << application.name;
-    qputenv("XDG_DATA_HOME", before);
     EXPECT_TRUE(names.contains("Archives"));
     EXPECT_FALSE(names.contains("Java"));
 }

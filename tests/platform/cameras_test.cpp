@@ -20,7 +20,6 @@ protected:
         QDir(m_folder.path()).mkpath("DCIM/100");
         qputenv("TAVROLIND_CAMERA", QFile::encodeName(m_folder.path()));
     }
-    ~TestCamera() override { qunsetenv("TAVROLIND_CAMERA"); }
 
     QString path(const QString &inside) const { return m_folder.filePath(inside); }
     void write(const QString &inside, const QByteArray &content) const

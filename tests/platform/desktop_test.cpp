@@ -165,15 +165,12 @@ TEST(Opener, ReportsLaterThatNoProgramCanOpenAFile)
         QFile::remove(opener.fileName());
         return wasTold;
     };
-    const QByteArray path = qgetenv("PATH"), display = qgetenv("DISPLAY");
-    qputenv("PATH", folder.path().toUtf8() + ':' + path);
+    qputenv("PATH", folder.path().toUtf8() + ':' + qgetenv("PATH"));
     qputenv("DISPLAY", ":none");
     EXPECT_TRUE(isToldAfter("#!/bin/sh\nexit 3\n"));
     EXPECT_TRUE(isToldAfter("#!/bin/sh\nexit 3\n", Reveals)) << "there is no file manager";
     EXPECT_TRUE(isToldAfter("#!/bin/sh\nexit 3\n", Mails)) << "there is no mail program";
     EXPECT_FALSE(isToldAfter("#!/bin/sh\ntest \"$1\" = 'https://127.0.0.1/a map' && : >\"${0%/*}/ended\"\n"));
-    qputenv("PATH", path);
-    qputenv("DISPLAY", display);
 }
 
 // Some desktops start programs without a question, and on exFAT every file is executable.
@@ -188,8 +185,7 @@ TEST_F(Desktop, ProgramsAreShownAndNeverStarted)
         return file.fileName();
     };
     make("xdg-open", "#!/bin/sh\nbasename \"$1\" >>\"$0.log\"\n");
-    const QByteArray path = qgetenv("PATH"), display = qgetenv("DISPLAY");
-    qputenv("PATH", folder.path().toUtf8() + ':' + path);
+    qputenv("PATH", folder.path().toUtf8() + ':' + qgetenv("PATH"));
     qputenv("DISPLAY", ":none");
     offer("org.freedesktop.FileManager1");
 
@@ -212,8 +208,6 @@ TEST_F(Desktop, ProgramsAreShownAndNeverStarted)
     QFile opened(log);
     EXPECT_TRUE(opened.open(QFile::ReadOnly));
     EXPECT_EQ(opened.readAll(), "notes.txt\n");
-    qputenv("PATH", path);
-    qputenv("DISPLAY", display);
 }
 
 TEST(DesktopAlone, ReturnsFalseAtOnce)

@@ -32,7 +32,6 @@ protected:
         volumes.write(R"([{"mountPath": "DIR/home/stick"}, {"mountPath": "/"},
             {"mountPath": "DIR/boot", "browsable": false}, {"mountPath": "DIR/share", "network": true}])");
     }
-    ~LiveFind() override { qputenv("HOME", m_home); }
 
     QString write(const QString &inside, const QByteArray &content = "x") const
     {
@@ -66,7 +65,6 @@ protected:
     FindCatalogs catalogs;
 
 private:
-    const QByteArray m_home = qgetenv("HOME");
 };
 }
 

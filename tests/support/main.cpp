@@ -1,6 +1,10 @@
+#include "core/base/undo.h"
+#include "core/preferences/userdefaults.h"
+
 #include <QApplication>
 #include <QDirIterator>
 #include <QNetworkProxy>
+#include <QProcessEnvironment>
 #include <QTemporaryDir>
 #include <cstdio>
 #include <cstdlib>
@@ -41,7 +45,8 @@ class OnlyThisMachine : public QNetworkProxyFactory {
     }
 };
 
-// Keeps tests that run in the same process from finding what earlier ones have left.
+// Keeps tests that run in the same process from finding what earlier ones have left: files in the home
+// folder, settings, steps to undo, calls for the main thread, and changes to the environment and language.
 class CleanStarts : public testing::EmptyTestEventListener {
 public:
     explicit CleanStarts(QString home)
@@ -61,12 +66,31 @@ private:
     {
         // Threads can leave calls for the main thread, such as announcements about their test's catalogs.
         QCoreApplication::sendPostedEvents();
+        UndoManager::singleton().removeAllActions();
+        UserDefaults::standard().synchronize(); // now, not in the middle of the test
         QDirIterator files(m_home, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
-        while (files.hasNext())
-            QFile::remove(files.next());
+        while (files.hasNext()) {
+            const QString file = files.next(); // deleted settings would be written again
+            file == UserDefaults::filePath() ? QFile::resize(file, 0) : QFile::remove(file);
+        }
+        UserDefaults::standard().synchronize();
+        m_environment = QProcessEnvironment::systemEnvironment();
+    }
+
+    void OnTestEnd(const testing::TestInfo &) override
+    {
+        QLocale::setDefault(QLocale::system());
+        const QProcessEnvironment left = QProcessEnvironment::systemEnvironment();
+        for (const QString &name : left.keys() + m_environment.keys()) {
+            if (!m_environment.contains(name))
+                qunsetenv(qPrintable(name));
+            else if (left.value(name) != m_environment.value(name))
+                qputenv(qPrintable(name), m_environment.value(name).toUtf8());
+        }
     }
 
     const QString m_home;
+    QProcessEnvironment m_environment;
 };
 
 // Uses a temporary home folder and no screen.

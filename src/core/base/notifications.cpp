@@ -21,7 +21,7 @@ Notifications &Notifications::center()
     return *center;
 }
 
-void Notifications::add(const NotificationName &name, QObject *owner, Observer observer)
+void Notifications::add(const NotificationName &name, const QObject *owner, Observer observer)
 {
     bool isNew = false;
     {

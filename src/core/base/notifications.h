@@ -58,7 +58,7 @@ private:
     using Observer = std::function<void(const void *object)>;
 
     Notifications() = default;
-    void add(const NotificationName &name, QObject *owner, Observer observer);
+    void add(const NotificationName &name, const QObject *owner, Observer observer);
     void add(const NotificationName &name, const void *owner, Observer observer);
     void deliver(const NotificationName &name, const void *object);
     void forget(const QObject *owner);

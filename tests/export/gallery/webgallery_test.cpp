@@ -305,13 +305,12 @@ TEST_F(WebGallery, LeavesNothingBehindWhenItIsStopped)
     };
     QDir().mkpath(target.filePath("Disk"));
     writeFile(target.filePath("Disk/index.html"), "of somebody else");
-    const QByteArray home = qgetenv("XDG_DATA_HOME");
-    for (const QByteArray &data : {home, QByteArray("/dev/null")}) { // there can be no Trash in the second
+    for (const QByteArray &data :
+        {qgetenv("XDG_DATA_HOME"), QByteArray("/dev/null")}) { // there can be no Trash in the second
         qputenv("XDG_DATA_HOME", data);
         EXPECT_TRUE(exported(settings).isNull());
         EXPECT_EQ(filesBelow(target.path(), "*"), QStringList(target.filePath("Disk/index.html")));
     }
-    qputenv("XDG_DATA_HOME", home);
     EXPECT_EQ(messages(), QStringList());
 }
 

@@ -71,6 +71,7 @@ TEST_F(WebGalleryDialog, OffersNewWatermarksAtOnce)
     QImage picture(400, 300, QImage::Format_RGB32);
     picture.fill(Qt::gray);
     EXPECT_TRUE(settings.watermark && !settings.watermark(picture).isNull());
+    engine.deletePreset(place);
 }
 
 TEST_F(WebGalleryDialog, AsksBeforeItExportsPhotosWithoutAMissingWatermark)

@@ -33,11 +33,6 @@ bool isRed(const QImage &image, double x, double y) // x and y from 0 to 1
 
 class Documents : public testing::Test {
 protected:
-    ~Documents() override
-    {
-        for (const char *key : {"catalogEntirePDFText", "crashGuardTimeout", "ignoreXMPThumbnails"})
-            UserDefaults::standard().remove(key);
-    }
     SampleFolder m_folder;
 };
 using Pdf = Documents;

@@ -198,7 +198,6 @@ TEST(QueryEditor, UsesTheLocalesDecimalSeparator)
         fNumber.addTo(query);
     }
     EXPECT_EQ(query.rows.at(1).ratioNumerator, query.rows.at(0).ratioNumerator);
-    QLocale::setDefault(QLocale::system());
 }
 
 TEST(QueryEditor, ShowsAmountsInTheShortestUnit)
@@ -260,7 +259,6 @@ TEST(QueryEditor, AcceptsADateInTheFormatItShows)
         QTest::keyClicks(field, typed);
         EXPECT_EQ(field->date(), QDate(2024, 3, 5)) << typed;
     }
-    QLocale::setDefault(QLocale::system());
 }
 
 TEST(QueryEditor, KeepsConditionsItCannotOffer)
