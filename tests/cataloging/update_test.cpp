@@ -179,6 +179,23 @@ TEST(Update, ANewTimeZoneDoesNotChangeFiles)
     EXPECT_EQ(recordAt(catalog, "winter.jpg").modified, convDarwinTimeToTamblorTime(1'610'000'000));
 }
 
+// After a trip, nearly every recording has the date that the next one had. Only the last one tells why.
+TEST(Update, ANewTimeZoneDoesNotChangeRecordingsMadeAnHourApart)
+{
+    constexpr int count =
+        251; // more than the sample that tells the time zone, which doesn't have the last one
+    Workbench bench;
+    std::optional<TimeZone> zone("UTC");
+    for (int number = 0; number < count; ++number) {
+        const QString name = QString::asprintf("%03d.jpg", number);
+        bench.writePhoto(name);
+        bench.setModified(name, 1'600'000'000 + number * 3600);
+    }
+    const CatalogRef catalog = bench.catalog();
+    zone.emplace("CET-1");
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList());
+}
+
 TEST(Update, RecognizesFilesByTheirStoredCreationDate)
 {
     Workbench bench;

@@ -763,19 +763,21 @@ TEST(ExchangedFile, IsAlsoRecognizedByItsSizeAndDate)
     }
 }
 
-// PNG scans differ in size, so catalogs store no numbers for them. Songs that were copied together can have
-// the same size and date.
+// Songs that were copied together can have the same size and date. Those of a recorder that begins a new file
+// every hour look as if the computer's clock had changed to another time zone.
 TEST(InsertedFile, GetsNothingOfTheOneThatHadItsName)
 {
     const struct {
         const char *type;
         bool hasCreationDate;
         bool isFolderFirst;
-    } cases[] = {{"bmp", true, false}, {"bmp", true, true}, {"png", false, false}, {"png", false, true},
-        {"mp3", false, false}};
+        int minutesApart;
+    } cases[] = {{"bmp", true, false, 5}, {"bmp", true, true, 5}, {"png", false, false, 5},
+        {"png", false, true, 5}, {"mp3", false, false, 0}, {"mp3", false, false, 60}};
     const ModelServices services;
-    for (const auto &[type, hasCreationDate, isFolderFirst] : cases) {
-        SCOPED_TRACE(std::string(type) + (isFolderFirst ? ", folder first" : ""));
+    for (const auto &[type, hasCreationDate, isFolderFirst, minutesApart] : cases) {
+        SCOPED_TRACE(
+            std::string(type) + (isFolderFirst ? ", folder first, " : ", ") + std::to_string(minutesApart));
         Workbench bench;
         const qint64 now = QDateTime::currentSecsSinceEpoch();
         const auto name = [&](int number) { return QString("%1.%2").arg(number).arg(type); };
@@ -783,7 +785,7 @@ TEST(InsertedFile, GetsNothingOfTheOneThatHadItsName)
             const bool isSong = type == QByteArrayView("mp3");
             bench.write(name(number),
                 isSong ? song(QString::number(picture)) : savedAs(variedPicture(picture), type));
-            bench.setModified(name(number), now - 3600 + (isSong ? 0 : picture * 300));
+            bench.setModified(name(number), now + (picture - 10) * minutesApart * 60 - 3600);
             if (!hasCreationDate) {
                 const QByteArray path = bench.path(name(number)).toUtf8();
                 ASSERT_EQ(platform::storeCreationDate(path, 1000), 0); // counts as none

@@ -377,11 +377,12 @@ MovedItems::MovedItems(const ItemData &before, const Thumbnails &thumbnailsBefor
 {
     TMTime updatedAt = convMacTime2TamblorTime(updated);
     m_comparison = std::make_unique<Comparison>(before, thumbnailsBefore, now, thumbnailsNow, updatedAt);
-    const auto counterpart = [this](quint32 item) {
-        const ComparedItem before = m_comparison->before(item);
-        return before ? m_comparison->likelyNow(before).id() : 0;
+    const auto current = [this](const ItemRecord &item) {
+        const ComparedItem before = m_comparison->before(item.id),
+                           found = before ? m_comparison->likelyNow(before) : before;
+        return found ? std::optional(*found.record) : std::nullopt;
     };
-    if (const std::optional<ItemData> corrected = inCurrentZone(before, now, counterpart, &updatedAt))
+    if (const std::optional<ItemData> corrected = inCurrentZone(before, current, &updatedAt))
         m_comparison =
             std::make_unique<Comparison>(*corrected, thumbnailsBefore, now, thumbnailsNow, updatedAt);
 }

@@ -1,7 +1,7 @@
 #include "catalog/versions/zonechange.h"
 
+#include <QSet>
 #include <limits>
-#include <map>
 
 qint32 zoneShiftBetween(TMTime before, TMTime now)
 {
@@ -10,40 +10,62 @@ qint32 zoneShiftBetween(TMTime before, TMTime now)
     return before && now && minutes % zoneStep == 0 && qAbs(minutes) <= widest ? qint32(minutes) : 0;
 }
 
-using ZoneShifts = std::map<TMTime, qint32>; // by the old date, because of daylight saving time
+using SizeAndDate = std::pair<quint64, TMTime>;
 
-// Empty if most items have kept their dates.
-static ZoneShifts zoneShifts(const ItemData &before, const ItemData &now,
-    const std::function<quint32(quint32)> &counterpart, quint64 sampleSize)
+static QSet<SizeAndDate> sizesAndDates(const ItemData &data)
+{
+    QSet<SizeAndDate> found;
+    for (quint64 index = 0; index < data.count(); ++index)
+        found.insert({data.recordAt(index)->size(), data.recordAt(index)->modified});
+    return found;
+}
+
+static constexpr quint64 allItems = std::numeric_limits<quint64>::max();
+
+ZoneShifts zoneShifts(const ItemData &before, const CurrentRecord &current, quint64 sampleSize)
 {
     ZoneShifts shifts;
     qint64 balance = 0; // shifted dates minus others
-    const auto compare = [&](TMTime old, TMTime current) {
-        const qint32 shift = zoneShiftBetween(old, current);
+    qint64 doubtful = 0; // files that may have been renamed instead
+    const auto compare = [&](TMTime old, TMTime now) {
+        const qint32 shift = zoneShiftBetween(old, now);
         if (shift)
             shifts.insert_or_assign(old, shift);
-        if (old && current)
+        if (old && now)
             balance += shift ? 1 : -1;
     };
+    QSet<SizeAndDate> known; // of the old items; filled when first needed
     for (quint64 index = 0; index < before.count(); index += before.count() / sampleSize + 1) {
         const ItemRecord &item = *before.recordAt(index);
-        const ItemRecord *there = now.record(counterpart(item.id));
-        if (!there)
+        const std::optional<ItemRecord> now = current(item);
+        if (!now)
             continue;
-        compare(item.created, there->created);
-        if (item.isOneFile() && item.size() == there->size())
-            compare(item.modified, there->modified);
+        const bool isFile = item.isOneFile() && item.size() == now->size();
+        // A recording that was made exactly an hour earlier may have got this name.
+        if (isFile && zoneShiftBetween(item.modified, now->modified)) {
+            if (known.isEmpty())
+                known = sizesAndDates(before);
+            if (known.contains({now->size(), now->modified})) {
+                ++doubtful;
+                continue;
+            }
+        }
+        compare(item.created, now->created);
+        if (isFile)
+            compare(item.modified, now->modified);
     }
+    // In a series of recordings, only the last one isn't doubtful.
+    if (balance <= 0 && balance + doubtful > 0 && sampleSize < before.count())
+        return zoneShifts(before, current, allItems);
     return balance > 0 ? shifts : ZoneShifts();
 }
 
-std::optional<ItemData> inCurrentZone(const ItemData &before, const ItemData &now,
-    const std::function<quint32(quint32)> &counterpart, TMTime *updated)
+std::optional<ItemData> inCurrentZone(const ItemData &before, const CurrentRecord &current, TMTime *updated)
 {
-    constexpr quint64 fewItems = 100, allItems = std::numeric_limits<quint64>::max();
-    if (zoneShifts(before, now, counterpart, fewItems).empty())
+    constexpr quint64 fewItems = 100;
+    if (zoneShifts(before, current, fewItems).empty())
         return {};
-    const ZoneShifts shifts = zoneShifts(before, now, counterpart, allItems);
+    const ZoneShifts shifts = zoneShifts(before, current, allItems);
     if (shifts.empty())
         return {};
     const auto shifted = [&](TMTime date) {
