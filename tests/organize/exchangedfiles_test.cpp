@@ -773,7 +773,8 @@ TEST(InsertedFile, GetsNothingOfTheOneThatHadItsName)
         bool isFolderFirst;
         int minutesApart;
     } cases[] = {{"bmp", true, false, 5}, {"bmp", true, true, 5}, {"png", false, false, 5},
-        {"png", false, true, 5}, {"mp3", false, false, 0}, {"mp3", false, false, 60}};
+        {"png", false, true, 5}, {"mp3", false, false, 0}, {"mp3", false, true, 0},
+        {"mp3", false, false, 60}};
     const ModelServices services;
     for (const auto &[type, hasCreationDate, isFolderFirst, minutesApart] : cases) {
         SCOPED_TRACE(

@@ -265,9 +265,13 @@ bool ItemFollower::isMissed(quint32 item) const
     return isValued(item) && (now ? isNameOfBackup(now->name(), nameBefore(item)) : isLost(item));
 }
 
-// Whether a file that has kept its name may not be the same one any more.
+// Whether a file that has kept its name may be another one now. compareFiles() leaves out unchanged files,
+// unless they look like others, so that only their content tells which is which.
 bool ItemFollower::isAnotherFile(const FoundItem &file, quint32 id) const
 {
+    const ItemRecord now = m_version->withFormerDates(file.item.record, file.replaced);
+    if (contentOf(now) == contentOf(record(file.replaced)))
+        return true;
     const quint32 owner = m_owners.value(id), heir = m_heirs.value(file.replaced);
     return (owner && owner != file.replaced) || (heir && heir != id) || (!heir && isValued(file.replaced))
         || std::ranges::count(m_originals, file.replaced);
