@@ -222,6 +222,9 @@ const std::vector<Case> &cases()
             {"1.jpg", "2.jpg", "3.jpg"},
             "edit -AllDates+=0:0:1 *.jpg; mv 3.jpg 4.jpg; mv 2.jpg 3.jpg; mv 1.jpg 2.jpg",
             {{"2.jpg", "1.jpg"}, {"3.jpg", "2.jpg"}, {"4.jpg", "3.jpg"}}},
+        {"the same, and the files kept their modification dates", {"1.jpg", "2.jpg", "3.jpg"},
+            "edit -P -AllDates+=0:0:1 *.jpg; mv 3.jpg 4.jpg; mv 2.jpg 3.jpg; mv 1.jpg 2.jpg",
+            {{"2.jpg", "1.jpg"}, {"3.jpg", "2.jpg"}, {"4.jpg", "3.jpg"}}},
         {"a photo without a capture date was rated as its copy had been before the last update",
             {"scan.jpg", "scan rated.jpg"}, "echo 5 >> scan.jpg; touch -r 'scan rated.jpg' scan.jpg",
             {{"scan.jpg", "scan.jpg"}, {"scan rated.jpg", "scan rated.jpg"}}},
@@ -772,8 +775,8 @@ TEST(InsertedFile, GetsNothingOfTheOneThatHadItsName)
         bool hasCreationDate;
         bool isFolderFirst;
         int minutesApart;
-    } cases[] = {{"bmp", true, false, 5}, {"bmp", true, true, 5}, {"png", false, false, 5},
-        {"png", false, true, 5}, {"mp3", false, false, 0}, {"mp3", false, true, 0},
+    } cases[] = {{"bmp", true, false, 5}, {"bmp", true, true, 5}, {"png", true, false, 5},
+        {"png", false, false, 5}, {"png", false, true, 5}, {"mp3", false, false, 0}, {"mp3", false, true, 0},
         {"mp3", false, false, 60}};
     const ModelServices services;
     for (const auto &[type, hasCreationDate, isFolderFirst, minutesApart] : cases) {

@@ -17,7 +17,8 @@ inline quint32 folderNumber(const ItemRecord &item)
 }
 
 // An item field with such a number for a file, in hexadecimal. Catalogs only store it where little else tells
-// which file is which: for songs and films, and for files of the same size in one folder.
+// which file is which: for songs and films, for files of the same size in one folder, and for files that were
+// made in the minute in which they were cataloged.
 constexpr quint32 fileNumberField = 6;
 inline quint32 storedFileNumber(QByteArrayView field)
 {

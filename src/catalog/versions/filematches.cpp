@@ -86,10 +86,11 @@ bool FileMatches::areDifferent(const ComparedItem &file, const ComparedItem &oth
 {
     const Shot a = file.shot(), b = other.shot();
     const bool isRenamed = file.name() != other.name();
-    if (isInArchive(file) != isInArchive(other) || areDifferentPhotos(a, b))
+    if (isInArchive(file) != isInArchive(other) || areDifferentPhotos(a, b)
+        || (haveDifferentDates(a, b) && !certainlyShowTheSame(file, other)))
         return true;
     if (hasSameFacts(file, other))
-        return haveDifferentDates(a, b) || (isRenamed && file->size() == 0); // all empty files are alike
+        return isRenamed && file->size() == 0; // all empty files are alike
     // So somebody has edited the file, or it's another one. Edits don't add or remove the capture date.
     if (!a.captured != !b.captured)
         return true;

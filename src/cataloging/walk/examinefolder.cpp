@@ -38,27 +38,26 @@ bool isDamagedEntry(int error)
 }
 
 // Uncompressed scans all have the same size, and people retag and rename whole albums of songs or films at
-// once. Only their numbers tell which is which. Photos have more that lasts, such as their capture date, and
-// numbers for a large photo library would make its updates slower.
-static void storeNumbers(const PreviousVersion *previous, std::vector<FoundEntry> &entries)
+// once. Only their numbers tell which is which. Catalogs store no seconds, so the dates of a file that was
+// made in this very minute don't tell it from the next one with its name either. Other files have more that
+// lasts, such as a photo's capture date, and numbers for all of them would make updates of large catalogs
+// much slower.
+static void storeNumbers(
+    const ScanSource &source, const PreviousVersion *previous, std::vector<FoundEntry> &entries)
 {
-    std::vector<quint64> sizes, repeated;
-    sizes.reserve(entries.size());
+    const TMTime now = source.minutes(std::time(nullptr));
+    QHash<quint64, int> filesOfSize;
     for (const FoundEntry &entry : entries) {
         if (entry.fileNumber)
-            sizes.push_back(entry.record.size());
-    }
-    std::ranges::sort(sizes);
-    for (size_t i = 1; i < sizes.size(); ++i) {
-        if (sizes[i] == sizes[i - 1])
-            repeated.push_back(sizes[i]);
+            ++filesOfSize[entry.record.size()];
     }
     for (FoundEntry &entry : entries) {
         const bool hadEqual = previous && previous->hasNumberOf(entry); // which may be gone now
+        const bool isNew = entry.record.created >= now;
         const bool isSongOrFilm =
             entry.isForReaders && fileKinds(entry.name) & (FileKind::Song | FileKind::Movie);
         if (entry.fileNumber
-            && (isSongOrFilm || hadEqual || std::ranges::binary_search(repeated, entry.record.size())))
+            && (isNew || isSongOrFilm || hadEqual || filesOfSize.value(entry.record.size()) > 1))
             entry.values.insert(fileNumberField, QByteArray::number(entry.fileNumber, 16));
     }
 }
@@ -105,5 +104,5 @@ void examineListing(const ScanSource &source, const PreviousVersion *previous, F
         foldSequences(source, folder.entries);
     if (previous)
         previous->recognise(folder, listing, stop);
-    storeNumbers(previous, folder.entries);
+    storeNumbers(source, previous, folder.entries);
 }
