@@ -143,7 +143,7 @@ TEST_F(MetadataUpdater, RefusesItemsThatCannotBeChanged)
     const struct {
         const char *name;
         bool isReadable;
-    } others[] = {{"b.txt", false}, {"c.opus", false}, {"d.MP3", true}, {"e.mov", true}};
+    } others[] = {{"b.txt", false}, {"c.dss", false}, {"d.MP3", true}, {"e.mov", true}};
     for (const auto &other : others)
         m_bench.write(other.name);
     m_catalog = m_bench.catalog();

@@ -38,7 +38,7 @@ const std::vector<SongKind> &songKinds()
         {SongFormat::Caf, "CAF:", {".caf"}, {}, Preview},
         {SongFormat::Dsf, "DSF:", {".dsf", ".dsd"}, {}},
         {SongFormat::Amr, "AMR:", {".amr"}, {}, Preview},
-        {SongFormat::Ogg, "OGG:", {".ogg"}, {}, Preview | CoverAsStill},
+        {SongFormat::Ogg, "OGG:", {".ogg", ".opus"}, {}, Preview | CoverAsStill},
         {SongFormat::Wma, "WMA:", {".wma"}, {}, CoverAsStill},
     };
     return kinds;

@@ -124,7 +124,7 @@ TEST_F(SongFolder, TheChecksumStaysTheSameWhenAProgramWritesOtherTags)
 {
     const QString cover = " -map 1 -c:v copy -disposition:v attached_pic";
     const QMap<QString, QString> kinds = {{"mp3", "-q:a 4" + cover}, {"m4a", cover}, {"flac", cover},
-        {"ogg", ""}, {"wav", ""}, {"aif", ""}, {"caf", ""}, {"wma", ""}, {"aac", ""}};
+        {"ogg", ""}, {"opus", ""}, {"wav", ""}, {"aif", ""}, {"caf", ""}, {"wma", ""}, {"aac", ""}};
     QMap<QString, QString> songs;
     QStringList sources, copies;
     for (const auto &[kind, options] : kinds.asKeyValueRange()) {
