@@ -65,8 +65,11 @@ public:
     PhotoFacts photoFacts(const QString &path) override
     {
         DiskFile file = DiskFile::at(path);
-        withIdleHelper({}, [&](crashGuardBlock &helper) { file.read({}, helper, {}); });
-        return photoFactsOf(file.values);
+        QByteArray thumbnail;
+        withIdleHelper({}, [&](crashGuardBlock &helper) { thumbnail = file.read({}, helper, {}); });
+        PhotoFacts facts = photoFactsOf(file.values);
+        facts.thumbnail = thumbnail;
+        return facts;
     }
     MetadataWritten write(const QString &path, const MetadataChange &change) override
     {

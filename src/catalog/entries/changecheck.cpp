@@ -2,28 +2,11 @@
 
 #include "catalog/entries/exchangedfile.h"
 #include "catalog/entries/itemreads.h"
+#include "catalog/entries/samephoto.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "core/files/fileengine.h"
 #include "platform/files/files.h"
-
-namespace {
-QSize asLandscape(QSize size)
-{
-    return size.width() < size.height() ? size.transposed() : size;
-}
-
-bool isSamePhoto(const PhotoFacts &now, const PhotoFacts &cataloged)
-{
-    const QSize size = asLandscape(now.size), before = asLandscape(cataloged.size);
-    // Older catalogs don't store seconds, and only some dates have a time zone.
-    if (!now.exactDate || !cataloged.exactDate)
-        return now.minute == cataloged.minute && size == before;
-    // It may have been cropped or reduced in size.
-    return convTMLongDateTimeToNSDate(now.exactDate) == convTMLongDateTimeToNSDate(cataloged.exactDate)
-        && size == size.boundedTo(before);
-}
-}
 
 Result refusalOfChanges()
 {
@@ -80,5 +63,7 @@ Result CatalogedFile::check(const QString &path) const
     if (m_photo.isEmpty() || hasSameSizeAndDate(path))
         return Result::Ok;
     const PhotoFacts now = ask<MetadataTool>()->photoFacts(path);
-    return now.isEmpty() || isSamePhoto(now, m_photo) ? Result::Ok : Result::AnotherFile;
+    PhotoFacts cataloged = m_photo;
+    cataloged.thumbnail = dbGetBLOBForCatItem(m_catalog->catalog()->id(), m_item, BlockType::Thumbnail);
+    return now.isEmpty() || isSamePhoto(now, cataloged) ? Result::Ok : Result::AnotherFile;
 }

@@ -20,8 +20,8 @@ public:
     CatalogedFile(quint32 catalog, quint32 item);
 
     // Returns Result::AnotherFile if other programs have given the item's name to a different file (see
-    // isExchanged()), or if this is a different photo. They may also have edited the photo, so if its size or
-    // date has changed, this reads the file to compare its capture date and size in pixels. Any thread.
+    // isExchanged()), or if this is a different photo. They may also have edited the photo, so if the file's
+    // size or date has changed, this reads it to compare capture dates or pictures. Any thread.
     Result check(const QString &path) const;
     // Only the first of these two, for commands that read the file. Any thread.
     bool isExchanged(const QString &path) const;

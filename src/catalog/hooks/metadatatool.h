@@ -13,6 +13,7 @@ struct PhotoFacts {
     TMTime minute = 0; // the capture date in minutes
     TMLongDateTime exactDate = 0; // the capture date in seconds
     QSize size = {0, 0}; // in pixels
+    QByteArray thumbnail = {};
 
     bool isEmpty() const { return minute == 0 && size.isEmpty(); }
 };
