@@ -189,7 +189,8 @@ static int compareSong(const QString &path, const ReaderResult &found)
     compared.number({"AudioBitrate", "NominalBitrate"}, tags.bitRate * 1000, 500);
     quint32 sampleRate = tags.sampleRate;
     miGetAudioInfo(AudioValue::SampleRate, *found.mediaInfo, &sampleRate);
-    compared.number({"SampleRate"}, sampleRate, 0);
+    if (!compared.file.endsWith(".opus")) // these name the sample rate of the original recording
+        compared.number({"SampleRate"}, sampleRate, 0);
     compared.number({"Duration"}, found.mediaInfo->tmmiSortValue1, 0.999);
     return compared.values;
 }
