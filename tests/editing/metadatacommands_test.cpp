@@ -147,7 +147,7 @@ TEST_F(MetadataCommands, PasteTheChosenValues)
     acceptNext<PasteMetadataDialog>([](PasteMetadataDialog &dialog) {
         QMap<QString, QCheckBox *> boxes;
         for (QCheckBox *box : dialog.findChildren<QCheckBox *>())
-            boxes.insert(box->text(), box);
+            boxes.insert(box->text().remove('&'), box);
         EXPECT_TRUE(boxes["Caption"]->isEnabled());
         EXPECT_FALSE(boxes["Headline"]->isEnabled()); // no headline was copied
         boxes["City"]->click();
