@@ -693,6 +693,29 @@ TEST(RenumberedFiles, KeepTheirCommentsIfTheirFolderIsUpdatedFirst)
         EXPECT_EQ(annotation(catalog, name(number + 1)), number % labels + 1) << number;
 }
 
+// There, a folder keeps its date if files in it are renamed.
+TEST(RenumberedFiles, AreNoticedOnADiskThatDoesNotDateItsFolders)
+{
+    const ModelServices services;
+    Workbench bench;
+    bench.mount(R"(, "fileSystem": "exfat")");
+    bench.write("a.txt", "1");
+    bench.write("b.txt", "22");
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "a.txt", 1);
+    annotate(catalog, "b.txt", 2);
+    const auto afterTheChange = [](dbmemCatBlock &block, CatalogFields &) {
+        return block.mCatalogUpdated += 60, 0;
+    };
+    ASSERT_EQ(catalog->editFields(afterTheChange), 0);
+    ASSERT_TRUE(QFile::rename(bench.path("a.txt"), bench.path("c.txt")));
+    ASSERT_TRUE(QFile::rename(bench.path("b.txt"), bench.path("a.txt")));
+    ASSERT_TRUE(QFile::rename(bench.path("c.txt"), bench.path("b.txt")));
+    ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(catalog->id())), Result::Ok);
+    EXPECT_EQ(annotation(catalog, "a.txt"), 2);
+    EXPECT_EQ(annotation(catalog, "b.txt"), 1);
+}
+
 // The files that may not be changed if the shell script runs after they were cataloged.
 static QStringList refusedAfter(const char *script, Workbench &bench)
 {

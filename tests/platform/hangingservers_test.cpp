@@ -93,7 +93,7 @@ TEST(HangingServers, DoNotChangeTheirMindWithinAnEvent)
     }
     ASSERT_EQ(createFile(other + "/a.jpg", 0600, &file), 0);
     fileLayer().close(file);
-    std::this_thread::sleep_for(100ms);
+    std::this_thread::sleep_for(1s); // the last answer counts for as long as it took, even on a busy computer
     const HangingServer server;
     EXPECT_EQ(renameNoReplace(other + "/a.jpg", other + "/b.jpg"), 0) << "the work has begun";
     QCoreApplication::processEvents();

@@ -52,7 +52,7 @@ private:
     Progress &m_progress;
     const PreviousVersion *const m_version;
     const UnchangedFolders *const m_unchanged;
-    const qint64 m_lastUpdate; // Unix time
+    const qint64 m_lastUpdate; // Unix time; 0 if the disk doesn't date its folders, so each may have changed
     FolderDifferences m_differences;
     std::mutex m_mutex;
     std::vector<quint32> m_missing, m_emptied;
@@ -69,7 +69,9 @@ Comparison::Comparison(const ScanSource &source, const CatalogSnapshot &catalog,
     , m_progress(progress)
     , m_version(version)
     , m_unchanged(unchanged)
-    , m_lastUpdate(unixTimeFromCivil(convMacDateTimeToCFDateRef(catalog.block().mCatalogUpdated)))
+    , m_lastUpdate(datesItsFolders(source.settings.volumePath)
+              ? unixTimeFromCivil(convMacDateTimeToCFDateRef(catalog.block().mCatalogUpdated))
+              : 0)
 {
     m_catalog.children(0); // creates the index before the threads share it
     m_top->path = folder.path;
