@@ -55,7 +55,7 @@ public:
     }
 
 private:
-    // What told this program which tests to run isn't meant for programs that the tests start.
+    // These chose the tests of this program. If a test starts it again, it chooses for itself.
     void OnTestProgramStart(const testing::UnitTest &) override
     {
         for (const char *name : {"GTEST_FILTER", "GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"})
@@ -108,7 +108,7 @@ static int runTests(int argc, char **argv)
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     testing::InitGoogleTest(&argc, argv);
-    if (GTEST_FLAG_GET(list_tests)) // runs at the end of each build
+    if (GTEST_FLAG_GET(list_tests)) // ./test asks for their names
         return RUN_ALL_TESTS();
     QApplication application(argc, argv);
     QApplication::setApplicationName("Tavrolind");

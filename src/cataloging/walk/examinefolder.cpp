@@ -38,10 +38,10 @@ bool isDamagedEntry(int error)
 }
 
 // Uncompressed scans all have the same size, and people retag and rename whole albums of songs or films at
-// once. Only their numbers tell which is which. Catalogs store no seconds, so the dates of a file that was
-// made in this very minute don't tell it from the next one with its name either. Other files have more that
-// lasts, such as a photo's capture date, and numbers for all of them would make updates of large catalogs
-// much slower.
+// once. Only their numbers tell which is which. New files need them, too: catalogs store no seconds, so
+// another file that gets the same name in this minute would have the same dates. Other files have more that
+// lasts, such as a photo's capture date. Numbers for all of them would make updates of large catalogs much
+// slower.
 static void storeNumbers(
     const ScanSource &source, const PreviousVersion *previous, std::vector<FoundEntry> &entries)
 {
