@@ -1,5 +1,6 @@
 #include "online/standindropbox.h"
 
+#include "catalog/entries/itemedits.h"
 #include "catalog/library/catalogdata.h"
 #include "cataloging/request/updaterlog.h"
 #include "cataloging/workbench/workbench.h"
@@ -216,16 +217,124 @@ TEST_F(Dropbox, AFileThatHasTakenTheNameOfAnotherIsNeitherDeletedNorRenamed)
     EXPECT_EQ(service.told.size(), 3);
 }
 
-TEST_F(Dropbox, FilesInARenamedFolderDoNotCountAsDeleted)
+TEST_F(Dropbox, AFileThatWasEditedSinceTheLastUpdateIsNotDeleted)
+{
+    connectToIt();
+    const CatalogRef catalog = cataloged();
+    ASSERT_TRUE(catalog);
+    box.edit("/b.txt", QByteArray(5006, '1')); // with the same size
+    deleteItemsInStore(service, {item(catalog, "b.txt")});
+    waitUntilIdle();
+    EXPECT_EQ(service.told.size(), 1);
+    EXPECT_TRUE(box.has("/b.txt"));
+}
+
+// What people do on another device.
+TEST_F(Dropbox, CommentsAndLabelsStayWithTheirFiles)
+{
+    const struct {
+        const char *what;
+        QStringList before; // the first has label 1, and so on
+        std::function<void()> happens;
+        QMap<QString, int> after;
+    } cases[] = {
+        {"a photo was renamed, another one moved, and a third one both", {"1.jpg", "2.jpg", "3.jpg"},
+            [&] {
+                box.move("/1.jpg", "/Ben.jpg");
+                box.move("/2.jpg", "/family/2.jpg");
+                box.move("/3.jpg", "/family/Anna.jpg");
+            },
+            {{"Ben.jpg", 1}, {"family/2.jpg", 2}, {"family/Anna.jpg", 3}}},
+        {"a receipt came before the others", {"1.pdf", "2.pdf", "3.pdf"},
+            [&] {
+                for (const char *number : {"3", "2", "1"})
+                    box.move(QString("/%1.pdf").arg(number), QString("/%1.pdf").arg(atoi(number) + 1));
+                box.add("/1.pdf", "new");
+            },
+            {{"1.pdf", 0}, {"2.pdf", 1}, {"3.pdf", 2}, {"4.pdf", 3}}},
+        {"letters were edited, and one of them was then renamed", {"1.txt", "2.txt"},
+            [&] {
+                box.edit("/1.txt", "Dear Ann");
+                box.edit("/2.txt", "Dear Tom");
+                box.move("/2.txt", "/family/to Tom.txt");
+            },
+            {{"1.txt", 1}, {"family/to Tom.txt", 2}}},
+        {"an invoice was filed away, and the next one has its name", {"invoice.pdf"},
+            [&] {
+                box.move("/invoice.pdf", "/family/invoice.pdf");
+                box.add("/invoice.pdf", "please pay");
+            },
+            {{"invoice.pdf", 0}, {"family/invoice.pdf", 1}}},
+        {"a folder was renamed, and all of its files were edited", {"trip/1.txt", "trip/"},
+            [&] {
+                box.move("/trip", "/Rome");
+                box.edit("/rome/1.txt", "We are in Rome");
+            },
+            {{"Rome/1.txt", 1}, {"Rome/", 2}}},
+        {"two folders exchanged their names", {"a/1.tif", "b/1.tif"},
+            [&] {
+                box.move("/a", "/x");
+                box.move("/b", "/a");
+                box.move("/x", "/b");
+            },
+            {{"a/1.tif", 2}, {"b/1.tif", 1}}},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.what);
+        connectAs(QString("%1@example.org").arg(&test - cases)); // each account has its own catalog
+        box.remove("");
+        box.addFolder("/family");
+        for (const QString &path : test.before) {
+            if (!path.endsWith('/'))
+                box.add('/' + path, "all have the same size");
+        }
+        const CatalogRef catalog = cataloged();
+        ASSERT_TRUE(catalog);
+        for (int i = 0; i < test.before.size(); ++i)
+            annotate(catalog, test.before[i], i + 1);
+        test.happens();
+        EXPECT_EQ(updated(catalog).result, 0);
+        for (const auto &[path, label] : test.after.asKeyValueRange())
+            EXPECT_EQ(annotation(catalog, path), label) << path.toStdString();
+    }
+}
+
+TEST_F(Dropbox, CatalogsWithoutIDsGetThemFromTheNextUpdate)
+{
+    connectToIt();
+    const CatalogRef catalog = cataloged();
+    ASSERT_TRUE(catalog);
+    for (const QString &path : pathsOf(catalog))
+        ASSERT_EQ(
+            dbChangeCatItemExtraNameData(catalog->id(), recordAt(catalog, path).id, ItemField::MoreText, {}),
+            0);
+    annotate(catalog, "b.txt", 1);
+    box.edit("/b.txt", "edited");
+    const ItemList old = {item(catalog, "Zoo/deep/x.txt")};
+    EXPECT_EQ(int(updateStoreCatalog(service, catalog->id(), false)), 0);
+    deleteItemsInStore(service, old); // after the update
+    EXPECT_EQ(bench.waitForEnd().result, 0);
+    waitUntilIdle();
+    EXPECT_FALSE(pathsOf(catalog).contains("Zoo/deep/x.txt"));
+    EXPECT_EQ(annotation(catalog, "b.txt"), 1);
+    box.move("/b.txt", "/zoo/c.txt");
+    EXPECT_EQ(updated(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "Zoo/c.txt"), 1);
+}
+
+TEST_F(Dropbox, RenamedFilesAndThoseInARenamedFolderDoNotCountAsDeleted)
 {
     connectToIt();
     const CatalogRef catalog = cataloged();
     ASSERT_TRUE(catalog);
     box.move("/zoo", "/animals");
-    deleteItemsInStore(service, {item(catalog, "Zoo/deep/x.txt")});
-    waitUntilIdle();
-    EXPECT_EQ(service.told.size(), 1);
-    EXPECT_TRUE(pathsOf(catalog).contains("Zoo/deep/x.txt"));
+    box.move("/b.txt", "/c.txt");
+    for (const char *path : {"Zoo/deep/x.txt", "b.txt"}) {
+        deleteItemsInStore(service, {item(catalog, path)});
+        waitUntilIdle();
+        EXPECT_TRUE(pathsOf(catalog).contains(path));
+    }
+    EXPECT_EQ(service.told.size(), 2);
 }
 
 TEST_F(Dropbox, WorkStopsWhenAnotherAccountIsConnected)
@@ -306,12 +415,13 @@ TEST_F(Dropbox, RenamesInTheStoreFirstAndLinksToFiles)
     EXPECT_TRUE(pathsOf(catalog).contains("10/30 ä/Größe 漢字 😀.txt")) << "as catalogs store it";
     EXPECT_EQ(pathInStore(catalog, "10/30 ä/"), "10:30 ä") << "the next action misses it";
 
-    box.losesNextAnswer = true;
+    // No update is needed in between.
+    box.losesAnswerTo = "files/move_v2";
     renameItemInStore(service, *item(catalog, "b.txt"), "c.txt");
     waitUntilIdle();
-    EXPECT_EQ(service.told, QStringList());
     renameItemInStore(service, *item(catalog, "c.txt"), "b.txt");
     waitUntilIdle();
+    EXPECT_EQ(service.told, QStringList());
 
     renameItemInStore(service, *item(catalog, "b.txt"), "Zoo");
     renameItemInStore(service, *item(catalog, "b.txt"), "Zoo/b.txt"); // this would move the file
@@ -321,6 +431,10 @@ TEST_F(Dropbox, RenamesInTheStoreFirstAndLinksToFiles)
     EXPECT_EQ(service.told.size(), 2);
     EXPECT_TRUE(box.has("/b.txt") && pathsOf(catalog).contains("b.txt"));
     EXPECT_EQ(url, box.address() + "/link/1");
+    deleteItemsInStore(service, {item(catalog, "b.txt")});
+    waitUntilIdle();
+    EXPECT_EQ(service.told.size(), 2);
+    EXPECT_FALSE(box.has("/b.txt"));
 }
 
 // Dropbox's own Python client uses every route. This shows that our stand-in behaves like Dropbox, and that

@@ -21,7 +21,7 @@ public:
         QString name; // as it was written; Dropbox ignores case
         bool isFolder = false;
         QByteArray content;
-        int id = 0; // stays the same when people rename it
+        int id = 0; // stays the same when people rename, move or edit it
         QDateTime modified = QDateTime::fromSecsSinceEpoch(1'700'000'000, Qt::UTC);
     };
     struct Reply {
@@ -44,6 +44,12 @@ public:
     {
         addFolder(path.section('/', 0, -2));
         m_entries.insert(path.toLower(), {path.section('/', -1), false, content, ++m_lastID});
+    }
+    void edit(const QString &path, const QByteArray &content)
+    {
+        Entry &file = m_entries[path.toLower()];
+        file.content = content;
+        file.modified = now();
     }
     void addFolder(const QString &path)
     {
@@ -73,6 +79,7 @@ public:
                 key == from || key.startsWith(from + '/') ? to + key.sliced(from.size()) : key, entry);
         m_entries = moved;
         m_entries[to].name = target.section('/', -1);
+        m_entries[to].modified = now();
         return json({{"metadata", metadata(to)}});
     }
 
@@ -115,7 +122,7 @@ public:
     QList<Reply> next; // replace the answers to the next authorized requests
     std::function<void(const QString &folder)> beforeListing; // what people do at that moment
     bool isSilent = false;
-    bool losesNextAnswer = false; // the request itself is carried out
+    QString losesAnswerTo; // the next request of this route is carried out, but its answer is lost
     QStringList routes; // all requested routes
     QSet<QString> together; // folders, in lowercase; waits until all of them are requested before it answers
 
@@ -150,7 +157,10 @@ private:
                     return;
                 m_held << [=, this] {
                     Reply reply = answer(request);
-                    reply.isCut |= std::exchange(losesNextAnswer, false);
+                    if (request.target == "/2/" + losesAnswerTo) {
+                        reply.isCut = true;
+                        losesAnswerTo.clear();
+                    }
                     if (to)
                         send(*to, reply);
                 };
@@ -273,12 +283,28 @@ private:
         return QCryptographicHash::hash(hashes, QCryptographicHash::Sha256).toHex();
     }
 
-    static QString revisionOf(const Entry &file) { return "a1c10ce0dd7" + QString::number(file.id); }
+    static QString revisionOf(const Entry &file)
+    {
+        return "a1c10ce0dd7" + QString::number(file.modified.toSecsSinceEpoch()) + QString::number(file.id);
+    }
+
+    // Each change happens an hour after the one before.
+    QDateTime now() { return QDateTime::fromSecsSinceEpoch(1'710'000'000 + 3600 * ++m_changes, Qt::UTC); }
 
     QString shownPath(const QString &key) const
     {
         const qsizetype end = key.lastIndexOf('/');
         return end < 0 ? QString() : shownPath(key.first(end)) + '/' + m_entries.value(key).name;
+    }
+
+    // Requests can name a file or folder by its ID.
+    QString pathOf(const QString &pathOrID) const
+    {
+        for (const auto &[key, entry] : m_entries.asKeyValueRange()) {
+            if (pathOrID == "id:" + QString::number(entry.id))
+                return key;
+        }
+        return pathOrID.startsWith("id:") ? "/deleted" : pathOrID;
     }
 
     QJsonObject metadata(const QString &key, bool hasTag = true) const
@@ -322,7 +348,7 @@ private:
             return page(cursor.section(' ', 1), cursor.section(' ', 0, 0).toLongLong());
         }
         const QString name = route == "files/move_v2" ? "from_path" : "path";
-        const QString path = values[name].toString();
+        const QString path = pathOf(values[name].toString());
         if (!values.contains(name) || (path.isEmpty() ? route != "files/list_folder" : !path.startsWith('/')))
             return bad(name.toUtf8() + ": '" + path.toUtf8() + "' did not match pattern '(/(.|[\\r\\n])*)?'");
         const QString key = path.toLower();
@@ -372,6 +398,6 @@ private:
     QByteArray m_access, m_lasting; // valid tokens
     QByteArray m_code, m_challenge;
     QString m_redirect;
-    int m_tokens = 0, m_lastID = 0;
+    int m_tokens = 0, m_lastID = 0, m_changes = 0;
     QList<std::function<void()>> m_held;
 };

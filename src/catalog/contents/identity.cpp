@@ -1,6 +1,5 @@
 #include "catalog/contents/identity.h"
 
-#include "catalog/contents/itemvalues.h"
 #include "catalog/records/foldernumber.h"
 #include "platform/files/files.h"
 
@@ -16,8 +15,9 @@ Identity Identity::of(const ItemData &data, quint32 item)
 {
     const ItemRecord *record = data.record(item);
     Identity found = record ? of(*record) : Identity();
-    if (found.isFile)
-        found.number = storedFileNumber(fieldOfItem(data, item, fileNumberField));
+    const auto end = data.fields.end();
+    for (auto field = data.fields.from(item); !found.number && field != end && field->id == item; ++field)
+        found.number = numberIn(*field);
     return found;
 }
 

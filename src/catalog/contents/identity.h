@@ -14,7 +14,7 @@ struct Identity {
         0; // of a file; a folder's size and modification date change with its contents, so both are 0
     TMTime created = 0;
     TMTime modified = 0;
-    quint32 number = 0; // on the disk (see foldernumber.h); 0 if it isn't known
+    quint32 number = 0; // on the disk or in the cloud store (see foldernumber.h); 0 if it isn't known
 
     static Identity of(const ItemData &data, quint32 item);
     static Identity of(const ItemRecord &item); // without a file's number, which takes longer to find

@@ -13,7 +13,7 @@ enum Code : quint32 {
     TextExcerpt = 9,
     FinderTags = 10, // one per line
     Isrc = 11,
-    MoreText = 12,
+    MoreText = 12, // the ID of a file or folder in a cloud store
     Id3 = 0x10001,
     MediaInfo = 0x10002,
     Iptc = 0x10005,

@@ -1,10 +1,18 @@
 #include "catalog/records/foldernumber.h"
 
+#include "catalog/records/fieldcodes.h"
 #include "core/files/checksum.h"
 #include "platform/files/files.h"
 #include "platform/volumes/volumes.h"
 
 #include <QtEndian>
+
+quint32 numberIn(const flexRecord &field)
+{
+    return field.field == fileNumberField    ? storedFileNumber(field.data)
+        : field.field == ItemField::MoreText ? crc32withInitialCrc32(field.data)
+                                             : 0;
+}
 
 // The file system gives the inode number of a deleted file or folder to a new one, so the exact creation date
 // counts, too.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/records/itemrecord.h"
+#include "core/stores/flexstore.h"
 
 #include <array>
 
@@ -24,6 +25,10 @@ inline quint32 storedFileNumber(QByteArrayView field)
 {
     return field.toUInt(nullptr, 16);
 }
+
+// The number in this field, or 0 if it holds something else. A cloud store gives files and folders IDs, which
+// count like numbers on a disk.
+quint32 numberIn(const flexRecord &field);
 
 // `birth` is in nanoseconds since 1970. Where inode numbers don't last, `inode` is 0. The exact creation date
 // is enough for most files then.

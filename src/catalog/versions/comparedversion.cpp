@@ -1,5 +1,6 @@
 #include "catalog/versions/comparedversion.h"
 
+#include "catalog/contents/identity.h"
 #include "catalog/contents/itemvalues.h"
 #include "catalog/records/foldernumber.h"
 #include "core/base/ascii.h"
@@ -181,8 +182,8 @@ std::vector<ComparedItem> ComparedVersion::withFactsOf(const ComparedItem &item)
 
 ComparedVersion::NumberKey ComparedVersion::numberOf(const ItemRecord &item) const
 {
-    return item.isOneFile() ? NumberKey(storedFileNumber(fieldOfItem(m_data, item.id, fileNumberField)), 0)
-                            : NumberKey(folderNumber(item), item.created);
+    const Identity own = Identity::of(m_data, item.id);
+    return {own.number, own.isFile ? 0 : own.created};
 }
 
 quint32 ComparedVersion::onlyItem(const NumberKey &key)
@@ -196,12 +197,12 @@ quint32 ComparedVersion::onlyItem(const NumberKey &key)
         };
         memWalkDynArray(m_data.items, [&](quint64, const void *entry) {
             const auto *item = static_cast<const ItemRecord *>(entry);
-            if (!item->isOneFile())
+            if (folderNumber(*item))
                 add(item);
             return true;
         });
         for (const flexRecord &field : m_data.fields) {
-            if (field.field == fileNumberField)
+            if (numberIn(field))
                 add(m_data.record(field.id));
         }
     }

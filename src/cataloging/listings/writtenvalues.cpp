@@ -97,6 +97,10 @@ static std::vector<Successor> successors(
 {
     const ItemData &before = catalog.data;
     ItemFinder places(before, fresh.data, true);
+    const auto mayBeSame = [&](quint32 item, quint32 now) { // folders may have exchanged their names
+        const QByteArrayView id = fieldOfItem(before, item, ItemField::MoreText);
+        return id.isEmpty() || id == fieldOfItem(fresh.data, now, ItemField::MoreText);
+    };
     std::optional<MovedItems> moved;
     std::vector<Successor> found;
     for (quint64 index = 0; index < before.count(); ++index) {
@@ -104,7 +108,7 @@ static std::vector<Successor> successors(
         if (!item.isAnnotated() && !hasStoredFindings(before, item))
             continue;
         const ItemRecord *const inPlace = fresh.data.record(places.find(item.id));
-        if (inPlace && !item.isFolder() && isUnchanged(item, *inPlace)) {
+        if (inPlace && !item.isFolder() && isUnchanged(item, *inPlace) && mayBeSame(item.id, inPlace->id)) {
             found.push_back({item.id, inPlace->id});
             continue;
         }

@@ -300,7 +300,8 @@ void Deletion::forgetEntries()
         std::vector<quint32> entries;
         for (const quint32 id : m_deleted[i]) {
             const ItemReader entry(now, finder.find(id));
-            if (entry && entry.text(ItemField::MoreText) == ItemReader(before, id).text(ItemField::MoreText))
+            const QString known = ItemReader(before, id).text(ItemField::MoreText);
+            if (entry && (known.isEmpty() || entry.text(ItemField::MoreText) == known))
                 entries.push_back(entry.id());
         }
         const Result error =

@@ -1,5 +1,6 @@
 #include "online/clouds/cloudrenaming.h"
 
+#include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemrenaming.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/announce.h"
@@ -63,12 +64,15 @@ std::optional<ItemAction> actionFor(CloudService &service, const VextalItem &ite
         : std::nullopt;
 }
 
-void renameEntry(const ItemAction &action, const QString &name)
+void renameEntry(const ItemAction &action, const QString &name, TMTime modified)
 {
     const quint32 catalog = action.catalog.catalog()->id();
     const CatalogSnapshot now(catalog);
     const quint32 entry = ItemFinder(action.catalog.data(), now.data(), true).find(action.id);
-    if (const Result error = dbCatItemFileWasRenamed(catalog, entry, name))
+    Result error = dbCatItemFileWasRenamed(catalog, entry, name);
+    if (!error && modified)
+        error = dbChangeCatItemAttributes(catalog, entry, 0, modified, 0);
+    if (error)
         action.tell({error});
     else
         announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, entry));
@@ -80,10 +84,11 @@ void renameItemInStore(CloudService &service, const VextalItem &item, const QStr
     std::optional<ItemAction> action = actionFor(service, item, Text::RenamingInStore);
     if (!action)
         return;
-    action->ask = [name](const ItemAction &a, Progress &progress) {
-        return a.store->rename(a.item(), name, progress);
+    const auto modified = std::make_shared<TMTime>(0);
+    action->ask = [=](const ItemAction &a, Progress &progress) {
+        return a.store->rename(a.item(), name, modified.get(), progress);
     };
-    action->done = [name](const ItemAction &a) { renameEntry(a, name); };
+    action->done = [=](const ItemAction &a) { renameEntry(a, name, *modified); };
     action->start();
 }
 

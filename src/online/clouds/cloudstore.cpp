@@ -23,7 +23,7 @@ bool isPlainName(const QString &name)
         && !name.contains(QChar::Null);
 }
 
-CloudOutcome CloudStore::rename(const CloudItem &, const QString &, Progress &)
+CloudOutcome CloudStore::rename(const CloudItem &, const QString &, TMTime *, Progress &)
 {
     return {Result::Failed};
 }

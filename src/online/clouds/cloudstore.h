@@ -82,6 +82,10 @@ public:
     virtual CloudOutcome remove(const CloudItem &item, Progress &progress) = 0;
 
     // These fail unless the service supports them.
-    virtual CloudOutcome rename(const CloudItem &item, const QString &name, Progress &progress);
+
+    // Some services give a renamed file a new date. The catalog needs that for the next change of the file.
+    // `modified` is 0 if the date hasn't changed or isn't certain.
+    virtual CloudOutcome rename(
+        const CloudItem &item, const QString &name, TMTime *modified, Progress &progress);
     virtual CloudOutcome makeLink(const CloudItem &file, QUrl *link, Progress &progress);
 };

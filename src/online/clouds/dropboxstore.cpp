@@ -58,8 +58,7 @@ CloudOutcome DropboxStore::list(CloudListing &listing, Progress &progress)
             item.name = entry.name;
             item.size = entry.size;
             item.modified = entry.modified;
-            if (entry.isFolder)
-                item.found.add(ItemField::MoreText, entry.id.toUtf8());
+            item.found.add(ItemField::MoreText, entry.id.toUtf8());
             if (!entry.isFolder)
                 listing.catalog.addFile(item, folder->id);
             else if (const quint32 id = listing.catalog.addFolder(item, folder->id);
@@ -80,14 +79,14 @@ CloudOutcome DropboxStore::download(const CloudItem &file, ArrivingFile &target,
     return outcome.isDone() ? client.download(pathOf(file), target).outcome : outcome;
 }
 
-// People may have exchanged items on another device since the store was cataloged.
+// People may have exchanged items on another device since the store was cataloged. An edited file keeps its
+// ID, so its size and date count, too.
 static DropboxReply findAsCataloged(DropboxClient &client, const CloudItem &item)
 {
     DropboxReply found = client.call("files/get_metadata", {{"path", pathOf(item)}});
     const DropboxFolder::Entry now = DropboxFolder::Entry::of(found.values);
-    const bool isSame = now.isFolder == item.isFolder
-        && (item.isFolder ? item.id.isEmpty() || now.id == item.id
-                          : now.size == item.size && now.modified == item.modified);
+    const bool isSame = now.isFolder == item.isFolder && (item.id.isEmpty() || now.id == item.id)
+        && (item.isFolder || (now.size == item.size && now.modified == item.modified));
     if (found.outcome.isDone() && !isSame)
         found.outcome = CloudOutcome::failed(Text::DropboxHasAnother());
     return found;
@@ -105,19 +104,23 @@ CloudOutcome DropboxStore::remove(const CloudItem &item, Progress &progress)
             what.insert("parent_rev", reply.values["rev"]); // so that a change a moment ago counts, too
         reply = client.call("files/delete_v2", what);
     }
-    // Someone else deleted it, or we did and the answer got lost. But if its folder is missing, too, the
-    // folder may have been renamed.
     const bool isGone =
         reply.refusal.startsWith("path/not_found/") || reply.refusal.startsWith("path_lookup/not_found/");
     if (!isGone)
         return reply.outcome;
+    // Someone else deleted it, or we did and the answer got lost. But it may also have been renamed or moved.
+    // In a catalog without IDs, only a missing folder shows that.
+    const auto look = [&](const QString &place) {
+        return client.call("files/get_metadata", {{"path", place}});
+    };
     const QString folder = pathOf(item).section('/', 0, -2);
-    const bool isFolderThere =
-        folder.isEmpty() || client.call("files/get_metadata", {{"path", folder}}).outcome.isDone();
-    return isFolderThere ? CloudOutcome() : CloudOutcome::failed(Text::DropboxHasAnother());
+    const bool isDeleted = item.id.isEmpty() ? folder.isEmpty() || look(folder).outcome.isDone()
+                                             : look(item.id).refusal.startsWith("path/not_found/");
+    return isDeleted ? CloudOutcome() : CloudOutcome::failed(Text::DropboxHasAnother());
 }
 
-CloudOutcome DropboxStore::rename(const CloudItem &item, const QString &name, Progress &progress)
+CloudOutcome DropboxStore::rename(
+    const CloudItem &item, const QString &name, TMTime *modified, Progress &progress)
 {
     if (!isPlainName(name)) // a name with "/" would move the file
         return {Result::BadParameter};
@@ -126,16 +129,25 @@ CloudOutcome DropboxStore::rename(const CloudItem &item, const QString &name, Pr
         return outcome;
     const QString path = pathOf(item);
     const QString renamed = path.first(path.lastIndexOf('/') + 1) + name;
-    DropboxReply reply = findAsCataloged(client, item);
-    if (reply.outcome.isDone())
-        reply = client.call("files/move_v2", {{"from_path", path}, {"to_path", renamed}});
-    // We may have renamed it already, and the answer got lost.
-    CloudItem now = item;
-    now.names.last() = name;
-    const bool isRenamed =
-        (reply.refusal.startsWith("path/not_found/") || reply.refusal.startsWith("from_lookup/not_found/"))
-        && findAsCataloged(client, now).outcome.isDone();
-    return isRenamed ? CloudOutcome() : reply.outcome;
+    const DropboxReply found = findAsCataloged(client, item);
+    const DropboxReply moved = found.outcome.isDone()
+        ? client.call("files/move_v2", {{"from_path", path}, {"to_path", renamed}})
+        : found;
+    QJsonObject now = moved.values["metadata"].toObject();
+    if (moved.refusal.startsWith("path/not_found/") || moved.refusal.startsWith("from_lookup/not_found/")) {
+        // We may have renamed it already, and the answer got lost.
+        const QString id = found.outcome.isDone() ? found.values["id"].toString() : item.id;
+        now = client.call("files/get_metadata", {{"path", renamed}}).values;
+        if (id.isEmpty() || now["id"] != id)
+            return moved.outcome;
+    } else if (!moved.outcome.isDone()) {
+        return moved.outcome;
+    }
+    // If somebody has edited the file just now, the old date keeps people from deleting what they haven't
+    // seen.
+    if (now["content_hash"] == found.values["content_hash"])
+        *modified = DropboxFolder::Entry::of(now).modified;
+    return {};
 }
 
 CloudOutcome DropboxStore::makeLink(const CloudItem &file, QUrl *link, Progress &progress)

@@ -14,7 +14,8 @@ public:
     CloudOutcome list(CloudListing &listing, Progress &progress) override;
     CloudOutcome download(const CloudItem &file, ArrivingFile &target, Progress &progress) override;
     CloudOutcome remove(const CloudItem &item, Progress &progress) override;
-    CloudOutcome rename(const CloudItem &item, const QString &name, Progress &progress) override;
+    CloudOutcome rename(
+        const CloudItem &item, const QString &name, TMTime *modified, Progress &progress) override;
     CloudOutcome makeLink(const CloudItem &file, QUrl *link, Progress &progress) override;
 
 private:
