@@ -15,6 +15,7 @@
 #include "cataloging/handover.h"
 #include "cataloging/request/updaterlog.h"
 #include "cataloging/request/waitingupdates.h"
+#include "cataloging/update/sidecarmoves.h"
 #include "cataloging/volumes/volumefacts.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -134,6 +135,12 @@ void CatalogingRun::finish()
     if (m_hasEnded)
         return;
     m_scan = ScanResult();
+    if (m_outcome.result == 0 && m_request.isUpdate) {
+        m_beingUpdated.reset();
+        moveLeftSidecars(m_outcome.catalog, *m_progress);
+    }
+    if (m_hasEnded)
+        return;
     m_awake.reset();
     const bool mayEject = m_outcome.result == 0 || !m_request.isOfAudioCD();
     if (m_ejectsVolume && mayEject && m_volume->isStillThere())

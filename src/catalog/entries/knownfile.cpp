@@ -36,11 +36,27 @@ bool isFileAsKnown(quint32 catalog, quint32 id, const QString &path, const SameM
 
 QByteArray sizesAndDatesOfSidecars(const QString &path)
 {
+    return sizesAndDates(sidecarsWithValues(path));
+}
+
+QByteArray sizesAndDates(const QStringList &files)
+{
     ByteWriter writer;
-    for (const QString &sidecar : sidecarsWithValues(path)) {
+    for (const QString &path : files) {
         platform::FileId file;
-        if (platform::fileId(fileSystemPath(sidecar), &file, true) == 0)
+        if (platform::fileId(fileSystemPath(path), &file, true) == 0)
             writer.u64(file.size).u64(quint64(file.modified));
     }
     return writer.result();
+}
+
+bool isAmong(QByteArrayView sizesAndDates, const platform::FileId &file)
+{
+    for (ByteReader reader(sizesAndDates); !reader.atEnd() && reader.ok();) {
+        const quint64 size = reader.u64();
+        const qint64 modified = reader.i64();
+        if (size == file.size && platform::isDateAsLeft(file.modified, modified))
+            return true;
+    }
+    return false;
 }

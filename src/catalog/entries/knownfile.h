@@ -6,6 +6,10 @@
 #include <QString>
 #include <functional>
 
+namespace platform {
+struct FileId;
+}
+
 // Whether the file of an item and its sidecars still have the sizes and dates stored in the catalog. If not,
 // another program has changed them, and the catalog may be out of date. Any thread.
 using SameMoment = std::function<bool(TMTime known, TMTime now)>;
@@ -18,3 +22,5 @@ bool isFileAsKnown(quint32 catalog, quint32 item, const QString &path,
 // a detail of the item; this tag is far away from those that others use
 constexpr quint16 knownSidecars = 0x7002;
 QByteArray sizesAndDatesOfSidecars(const QString &path); // null if there are no sidecars
+QByteArray sizesAndDates(const QStringList &files); // the same for any files
+bool isAmong(QByteArrayView sizesAndDates, const platform::FileId &file);

@@ -1,12 +1,44 @@
 #include "cataloging/folders/folderchanges.h"
 
 #include "catalog/entries/exchangedfile.h"
+#include "catalog/entries/knownfile.h"
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/folders/itemfollower.h"
 #include "cataloging/folders/unchangedfolders.h"
 #include "cataloging/update/previousversion.h"
 #include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
+#include "metadata/readers/readers.h"
+
+// Files that may have been moved without their sidecars. Only the catalog then knows what is written there.
+static QSet<quint32> mayHaveLeftSidecars(const CatalogSnapshot &catalog, const FolderDifferences &names)
+{
+    const ItemData &data = catalog.data();
+    const QSet<quint32> missing(names.missing.begin(), names.missing.end());
+    QSet<std::pair<quint64, TMTime>> found; // sizes and dates
+    for (const FoundItem &file : names.found)
+        found.insert({file.item.record.size(), file.item.record.modified});
+    QSet<std::pair<quint32, QByteArray>> sidecars; // folders and names without the last extension
+    for (const flexRecord &field : data.fields) {
+        const bool isName = field.field == ItemField::Name || field.field == ItemField::NameOnDisk;
+        if (isName && isSidecarName(field.data) && !missing.contains(field.id))
+            sidecars.insert({data.record(field.id)->parent,
+                sidecarKey(nameKey(field.data.first(extensionStart(field.data))))});
+    }
+    QSet<quint32> files;
+    memWalkDynArray(data.items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        if (!item.isOneFile() || !(missing.contains(item.id) || found.contains({item.size(), item.modified})))
+            return true;
+        const QByteArray name = sidecarKey(nameKey(diskName(data, item)));
+        const QByteArray details = fieldOfItem(data, item.id, ItemField::Details).toByteArray();
+        if (sidecars.contains({item.parent, name}) || ItemDetails::decode(details).has(knownSidecars)
+            || sidecars.contains({item.parent, name.first(extensionStart(name))}))
+            files.insert(item.id);
+        return true;
+    });
+    return files;
+}
 
 static FolderChanges compareFolder(const ScanSource &source, const CatalogSnapshot &catalog,
     const CatalogedFolder &folder, Progress &progress)
@@ -21,7 +53,8 @@ static FolderChanges compareFolder(const ScanSource &source, const CatalogSnapsh
     if (names.result || (areAllKnown && (!names.mayHaveExchangedFiles || isOtherFolder())))
         return changes;
     changes.inAlbums = itemsInAlbums(catalog.catalog()->id(), progress);
-    const ValuedItems valued(catalog.data(), changes.inAlbums);
+    const QSet<quint32> missed = changes.inAlbums + mayHaveLeftSidecars(catalog, names);
+    const ValuedItems valued(catalog.data(), missed);
     std::optional<PreviousVersion> version; // `items` uses it to the end
     ItemFollower items(source, catalog, folder, valued, std::move(names));
     if (!areAllKnown && !items.mayHaveMoved()) {

@@ -16,6 +16,7 @@
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/update/metadataupdater.h"
+#include "cataloging/update/sidecarmoves.h"
 #include "cataloging/update/valueditems.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/volumes/watchedvolume.h"
@@ -190,6 +191,13 @@ Result FolderUpdate::apply()
                 VXMetadataUpdater::takeFindings(m_catalog, newIDs.value(item, item), now, hasSamePicture))
             return error;
     }
+    for (const FollowedItem &moved : m_changes.moved) {
+        if (moved.leftSidecars.isEmpty())
+            continue;
+        if (const Result error = dbChangeCatItemExtraNameData(m_catalog, newIDs.value(moved.id, moved.id),
+                ItemField::Code(leftSidecarsField), moved.leftSidecars))
+            return error;
+    }
     for (const quint32 item : m_changes.unclear) {
         if (const Result error = dbChangeCatItemDetailsData(m_catalog, newIDs.value(item, item),
                 ItemDetail::Code(mustBeReadAgain), fileIsMissing.toByteArray()))
@@ -247,6 +255,8 @@ Result FolderUpdate::run(const QString &name)
     save();
     if (error)
         return error;
+    UnseenProgress progress;
+    moveLeftSidecars(m_catalog, progress);
     tellWhatWasNotRead(name);
     return Result::Ok;
 }

@@ -114,12 +114,22 @@ void ItemFollower::describeFound(FolderChanges &changes, const QSet<quint32> &st
             annotateCopy(i, item);
             changes.added.push_back(item);
         } else if (follows(i)) {
-            changes.moved.push_back({ownerOf(i), item.record.parent, item.newFolder, all()[i].name()});
+            changes.moved.push_back(
+                {ownerOf(i), item.record.parent, item.newFolder, all()[i].name(), noteOfLeftSidecars(i)});
             noteEdited(ownerOf(i), all()[i], changes);
             if (all()[i].isOpen && !hasContents[i] && !m_catalog.children(ownerOf(i)).empty())
                 changes.emptied.push_back(ownerOf(i));
         }
     }
+}
+
+QByteArray ItemFollower::noteOfLeftSidecars(size_t i) const
+{
+    const ItemRecord &before = record(m_owners.value(idOf(i)));
+    const FoundItem *folder = found(m_heirs.value(before.parent));
+    return before.isOneFile() ? m_version->leftSidecars().noteFor(
+               before, Identity::of(m_now, idOf(i)), all()[i].path, folder ? folder->path : m_source.path)
+                              : QByteArray();
 }
 
 // What people wrote about a file is also true of its copies, and of the backup that a program has left.

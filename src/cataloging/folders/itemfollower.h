@@ -53,6 +53,7 @@ private:
     QSet<quint32> takeUncertain(FolderChanges &changes);
     void describeGone(FolderChanges &changes, const QSet<quint32> &staying) const;
     void describeFound(FolderChanges &changes, const QSet<quint32> &staying) const;
+    QByteArray noteOfLeftSidecars(size_t i) const;
     void annotateCopy(size_t i, AddedItem &copy) const;
     void noteEdited(quint32 item, const FoundItem &file, FolderChanges &changes) const;
 

@@ -26,6 +26,7 @@ PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSour
     , m_annotations(m_items, source.settings)
     , m_archives(m_items, m_annotations, source.settings)
     , m_places(source, m_items, m_shifts, m_annotations)
+    , m_leftSidecars(source, m_items, m_shifts, m_places)
     , m_lastUpdate(unixTimeFromCivil(convMacDateTimeToCFDateRef(m_updated).addSecs(60 * m_shifts.smallest())))
     , m_haveFolderDates(datesItsFolders(source.settings.volumePath))
     , m_isOnDisk(isOnDisk(source.settings.volumePath))
@@ -73,12 +74,14 @@ void PreviousVersion::recognise(
     }
     for (FoundEntry &entry : folder.entries) {
         const ItemRecord *moved = numbered.value(&entry);
+        entry.isNewHere = moved;
         if (moved && moved->isOneFile()) {
             keepRenamed(*moved, entry);
             continue;
         }
         const ItemRecord *before = moved ? moved : siblings.take(entry);
         if (!before) {
+            entry.isNewHere = true;
             newcomers.push_back(&entry);
             continue;
         }

@@ -2,7 +2,7 @@
 
 #include "cataloging/update/annotations.h"
 #include "cataloging/update/clockshifts.h"
-#include "cataloging/update/formerplaces.h"
+#include "cataloging/update/leftsidecars.h"
 #include "cataloging/update/previousarchives.h"
 #include "cataloging/update/valueditems.h"
 #include "platform/files/folderreading.h"
@@ -29,6 +29,7 @@ public:
     MacSeconds updated() const { return m_updated; }
     const Annotations &annotations() const { return m_annotations; }
     const PreviousArchives &archives() const { return m_archives; }
+    const LeftSidecars &leftSidecars() const { return m_leftSidecars; }
 
     // If people have moved a folder to another disk and left a link, that counts as the folder, as if the
     // disk were mounted there.
@@ -92,6 +93,7 @@ private:
     const Annotations m_annotations;
     const PreviousArchives m_archives;
     const FormerPlaces m_places;
+    const LeftSidecars m_leftSidecars;
     const qint64 m_lastUpdate; // Unix time, in whole minutes
     const bool m_haveFolderDates, m_isOnDisk, m_isOnOtherDisk;
 };

@@ -61,6 +61,9 @@ int FolderWalk::run()
     if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
         m_result = m_previous->annotations().settle(
             m_recognized, [this] { return movedItems(); }, m_build.data);
+    if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
+        m_result = m_previous->leftSidecars().keepValues(
+            m_newcomers, [this] { return movedItems(); }, m_build.data);
     m_foundOnlyOthers = m_previous && goesOn() && findsOnlyOthers();
     if (m_isOlderDisk && !m_foundOnlyOthers && goesOn())
         m_missingOnOlderDisk = countMissingOnOlderDisk();
@@ -334,6 +337,8 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
         m_recognized.textsFromFiles.insert(entry.record.id);
     if (m_previous && !entry.formerItem && entry.isPlainFile)
         m_newSizes.insert(entry.record.size());
+    if (entry.isNewHere && entry.isPlainFile && entry.isForReaders)
+        m_newcomers.push_back(entry.record.id);
     if (entry.isOnOtherDisk && entry.contents) { // the catalog keeps what was in it
         m_elsewhere << fileNameText(folder.pathOf(entry.name));
         tellOfKept(formatText("Folder %@ is on another disk now and was not updated.", {m_elsewhere.last()}));

@@ -52,9 +52,11 @@ QStringList othersWithNameOf(const QString &sidecar, const QString &file)
 bool isUsedByAnother(const QString &sidecar, const QString &file)
 {
     const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
+    const bool hasMoved = !feFileExists(file); // until then, a JPEG didn't use the sidecar of its raw photo
     return std::ranges::any_of(othersWithNameOf(sidecar, file), [&](const QString &other) {
         const QString own = other + extension; // if there are two, readers use this one
-        return sidecarsThatFollow(other).contains(sidecar) && (own == sidecar || !feFileExists(own));
+        return sidecarsThatFollow(other).contains(sidecar) && (own == sidecar || !feFileExists(own))
+            && !(hasMoved && ask<Sidecars>()->needsItMore(file, other));
     });
 }
 
@@ -131,12 +133,15 @@ static void endLeavingSidecar(const QString &formerFile)
         ask<Sidecars>()->setBelongsTo(sidecar, formerFile, true);
 }
 
-SidecarsToMove::SidecarsToMove(const QString &file, const QString &movedFile)
+SidecarsToMove::SidecarsToMove(const QString &file, const QString &movedFile,
+    const std::function<bool(const QString &sidecar)> &mayFollow)
     : m_file(file)
     , m_movedFile(movedFile)
     , m_sidecars(sidecarsOf(file))
     , m_change({file, movedFile})
 {
+    if (mayFollow)
+        m_sidecars.removeIf([&](const Sidecar &sidecar) { return !mayFollow(sidecar.path); });
 }
 
 QList<SidecarsToMove::Sidecar> SidecarsToMove::sidecarsOf(const QString &file)

@@ -42,15 +42,18 @@ QString placeForSidecar(const QString &sidecar, const QString &file);
 // itself, and takes it out again when photo.nef moves on.
 void leaveSidecarToOwners(const QString &newFile);
 
-// Renames or moves the sidecars of a file along with it. Create this before you rename or move the file,
-// because sidecars are found by its name. If another file uses a sidecar too, each gets its own copy, until
-// they have the same name again. The file and others that are already there don't get each other's sidecars.
+// Renames or moves the sidecars of a file along with it, or after it. If another file uses a sidecar too,
+// each gets its own copy, until they have the same name again. The file and others that are already there
+// don't get each other's sidecars.
 class SidecarsToMove {
 public:
     using Move = std::function<Result(const QString &from, const QString &to)>;
 
     SidecarsToMove() = default; // for a folder, which has none
-    SidecarsToMove(const QString &file, const QString &movedFile);
+    // Create this before you rename or move the file. If somebody else has done that, `mayFollow` tells which
+    // sidecars are still those of this file, and not of a new one that has its old name.
+    SidecarsToMove(const QString &file, const QString &movedFile,
+        const std::function<bool(const QString &sidecar)> &mayFollow = {});
     // `move` is for callers who also change a catalog. Returns the sidecars that couldn't follow.
     [[nodiscard]] QStringList follow(const Move &move = moveSidecar);
 

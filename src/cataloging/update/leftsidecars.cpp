@@ -1,0 +1,171 @@
+#include "cataloging/update/leftsidecars.h"
+
+#include "catalog/contents/readagain.h"
+#include "catalog/entries/knownfile.h"
+#include "cataloging/update/scansource.h"
+#include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
+#include "metadata/readers/quickupdate.h"
+#include "metadata/readers/readers.h"
+
+#include <algorithm>
+
+// Where an item of a version that isn't finished is on the disk, inside the cataloged folder.
+static QByteArray pathOf(const ItemData &data, quint32 item)
+{
+    QByteArray path;
+    for (const ItemRecord *at = data.record(item); at; at = data.record(at->parent))
+        path.prepend('/' + diskName(data, *at).toByteArray().replace('/', ':'));
+    return path;
+}
+
+LeftSidecarsNote LeftSidecarsNote::decode(const QByteArray &field)
+{
+    const qsizetype end = qMax<qsizetype>(0, field.indexOf('\0'));
+    return {field.first(end), field.sliced(qMin(end + 1, field.size()))};
+}
+
+LeftSidecars::LeftSidecars(const ScanSource &source, const PreviousItems &items, const ClockShifts &shifts,
+    const FormerPlaces &places)
+    : m_source(source)
+    , m_items(items)
+    , m_shifts(shifts)
+    , m_places(places)
+{
+}
+
+bool LeftSidecars::hadSidecars(const ItemRecord &file) const
+{
+    const QByteArray details = fieldOfItem(m_items.data(), file.id, ItemField::Details).toByteArray();
+    if (ItemDetails::decode(details).has(knownSidecars))
+        return true;
+    return m_items.hasSidecars(file.parent)
+        && std::ranges::any_of(sidecarNames(sidecarKey(m_items.nameKey(file)), file, m_source.settings),
+            [&](const QByteArray &key) { return m_items.sidecar(file.parent, key); });
+}
+
+// Old files that had sidecars, have left their places, and look like newcomers.
+std::vector<const ItemRecord *> LeftSidecars::filesThatLeft(
+    const std::vector<quint32> &newcomers, const ItemData &now) const
+{
+    QSet<std::pair<quint64, TMTime>> contents;
+    for (const quint32 item : newcomers) {
+        const ItemRecord &file = *now.record(item);
+        for (const TMTime date : m_shifts.earlierReadings(file.modified))
+            contents.insert({file.size(), date});
+    }
+    std::vector<const ItemRecord *> files;
+    if (contents.isEmpty())
+        return files;
+    memWalkDynArray(m_items.data().items, [&](quint64, const void *entry) {
+        const auto &file = *static_cast<const ItemRecord *>(entry);
+        if (file.isOneFile() && file.size() && contents.contains({file.size(), file.modified})
+            && hadSidecars(file) && !m_places.isInItsPlace(file))
+            files.push_back(&file);
+        return true;
+    });
+    return files;
+}
+
+// Some disks don't store creation dates.
+Identity LeftSidecars::inFormerZone(Identity file, const ItemRecord &before) const
+{
+    if (m_shifts.isSameBirth(before.created, file.created))
+        file.created = before.created;
+    if (m_shifts.isSameMoment(before.modified, file.modified))
+        file.modified = before.modified;
+    return file;
+}
+
+int LeftSidecars::keepValues(
+    const std::vector<quint32> &newcomers, const std::function<MovedItems()> &movedItems, ItemData &now) const
+{
+    std::vector<Moved> found;
+    if (const std::vector<const ItemRecord *> files = filesThatLeft(newcomers, now); !files.empty()) {
+        MovedItems moved = movedItems(); // shares the memory of the new version, which is changed next
+        for (const ItemRecord *before : files) {
+            const quint32 oldFolder = moved.find(before->parent), successor = moved.find(before->id);
+            for (const quint32 item : moved.findAll(before->id)) {
+                const Identity file = Identity::of(now, item);
+                if (!Identity::of(*before).isUnchanged(inFormerZone(file, *before)))
+                    continue;
+                found.push_back({before->id, item,
+                    item == successor ? noteFor(*before, file, m_source.path + pathOf(now, item),
+                        m_source.path + pathOf(now, oldFolder))
+                                      : QByteArray()});
+            }
+        }
+    }
+    for (const Moved &file : found) {
+        if (const int error = keepValues(file, now))
+            return error;
+    }
+    return 0;
+}
+
+// What the catalog knew counts more than what the readers have found now, because that lacks the sidecars.
+int LeftSidecars::keepValues(const Moved &file, ItemData &now) const
+{
+    const QString path = fileNameText(m_source.path + pathOf(now, file.now));
+    if (!sidecarsWithValues(path).isEmpty())
+        return 0;
+    ReaderResult before = findingsAmong(itemValues(m_items.data().fields, file.before));
+    before.values.remove(ItemField::FinderTags);
+    before.values.remove(ItemField::Checksum);
+    before.details.remove(mustBeReadAgain);
+    const ItemValues read = itemValues(now.fields, file.now);
+    ItemValues values = mergeItemValues({}, before.allValues(), read);
+    ItemDetails details = ItemDetails::decode(values.take(ItemField::Details));
+    details.remove(knownSidecars);
+    if (const QByteArray encoded = details.encode(); !encoded.isEmpty())
+        values.insert(ItemField::Details, encoded);
+    if (!file.note.isEmpty())
+        values.insert(leftSidecarsField, file.note);
+
+    ItemRecord record = *now.record(file.now);
+    const quint32 label = m_items.data().record(file.before)->flags & ItemFlag::Label;
+    if (label && !m_source.settings.onlyFinderLabels)
+        record.flags = (record.flags & ~ItemFlag::Label) | label;
+    record.flags |= flagsOfValues(values);
+    int error = memSetItem(now.items, file.now - 1, &record);
+    for (auto value = values.begin(); !error && value != values.end(); ++value) {
+        if (read.value(value.key()) != *value)
+            error = memChangeFlexData(
+                now.fields, file.now, value.key(), quint64(value->size()), value->constData());
+    }
+    return error;
+}
+
+// Never a link, because that could lead anywhere.
+bool LeftSidecars::isAsKnown(const ItemRecord &file, const QString &sidecar) const
+{
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    platform::FileId now;
+    const QByteArray path = fileSystemPath(sidecar);
+    if (platform::fileId(path, &now) != 0 || !now.isRegular())
+        return false;
+    const QByteArray details = fieldOfItem(m_items.data(), file.id, ItemField::Details).toByteArray();
+    if (isAmong(ItemDetails::decode(details).data(knownSidecars), now))
+        return true;
+    const QByteArray name = path.sliced(path.lastIndexOf('/') + 1);
+    const ItemRecord *listed = m_items.sidecar(file.parent, sidecarKey(keyOfDiskName(name)));
+    return listed && listed->size() == now.size
+        && m_shifts.isSameMoment(listed->modified, m_source.minutes(now.modified / nanoseconds));
+}
+
+QByteArray LeftSidecars::noteFor(
+    const ItemRecord &file, const Identity &now, const QByteArray &path, const QByteArray &oldFolder) const
+{
+    if (!Identity::of(m_items.data(), file.id).isItself(inFormerZone(now, file))
+        || !sidecarsThatFollow(fileNameText(path)).isEmpty())
+        return {};
+    const QByteArray name = m_items.diskName(file).toByteArray().replace('/', ':');
+    for (const QByteArray &formerPath : {m_source.path + m_items.pathOf(file), oldFolder + '/' + name}) {
+        QStringList sidecars = sidecarsThatFollow(fileNameText(formerPath));
+        sidecars.removeIf([&](const QString &sidecar) { return !isAsKnown(file, sidecar); });
+        if (!sidecars.isEmpty())
+            return LeftSidecarsNote{formerPath.sliced(m_source.path.size()), sizesAndDates(sidecars)}
+                .encode();
+    }
+    return {};
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "catalog/contents/identity.h"
+#include "catalog/versions/moveditems.h"
+#include "cataloging/update/clockshifts.h"
+#include "cataloging/update/formerplaces.h"
+
+// An item field of a file that was renamed or moved without its sidecars: where these are, so that they can
+// follow it. See moveLeftSidecars().
+constexpr quint32 leftSidecarsField = 0x4C534443; // far away from all others
+struct LeftSidecarsNote {
+    QByteArray formerPath; // of the file, inside the cataloged folder; begins with "/"
+    QByteArray sidecars; // their sizesAndDates()
+
+    QByteArray encode() const { return formerPath + '\0' + sidecars; }
+    static LeftSidecarsNote decode(const QByteArray &field);
+};
+
+// People rename and move films and raw photos in the file manager, but often forget their sidecars. Then an
+// update keeps what the catalog knew about the files.
+class LeftSidecars {
+public:
+    LeftSidecars(const ScanSource &source, const PreviousItems &items, const ClockShifts &shifts,
+        const FormerPlaces &places);
+
+    // `newcomers` are the items of files that weren't in their places before.
+    int keepValues(const std::vector<quint32> &newcomers, const std::function<MovedItems()> &movedItems,
+        ItemData &now) const;
+    // Returns what the item must remember as leftSidecarsField. Empty if no sidecar may follow the file:
+    // `now` may be another one, there is already a sidecar, or those in its old folder have changed since the
+    // last update. `path` is where the file is now, and `oldFolder` where that folder seems to be.
+    QByteArray noteFor(const ItemRecord &file, const Identity &now, const QByteArray &path,
+        const QByteArray &oldFolder) const;
+
+private:
+    struct Moved {
+        quint32 before, now;
+        QByteArray note;
+    };
+
+    std::vector<const ItemRecord *> filesThatLeft(
+        const std::vector<quint32> &newcomers, const ItemData &now) const;
+    bool hadSidecars(const ItemRecord &file) const;
+    Identity inFormerZone(Identity file, const ItemRecord &before) const;
+    bool isAsKnown(const ItemRecord &file, const QString &sidecar) const;
+    int keepValues(const Moved &file, ItemData &now) const;
+
+    const ScanSource &m_source;
+    const PreviousItems &m_items;
+    const ClockShifts &m_shifts;
+    const FormerPlaces &m_places;
+};

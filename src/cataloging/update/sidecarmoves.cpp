@@ -1,0 +1,161 @@
+#include "cataloging/update/sidecarmoves.h"
+
+#include "catalog/entries/changecheck.h"
+#include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/entries/itemlookups.h"
+#include "catalog/entries/itempaths.h"
+#include "catalog/entries/itemrenaming.h"
+#include "catalog/entries/knownfile.h"
+#include "catalog/hooks/volumes.h"
+#include "catalog/media/filekinds.h"
+#include "cataloging/update/leftsidecars.h"
+#include "cataloging/update/metadataupdater.h"
+#include "core/feedback/job.h"
+#include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
+
+#include <QFileInfo>
+
+namespace {
+class SidecarMoves {
+public:
+    explicit SidecarMoves(quint32 catalog)
+        : m_catalog(catalog)
+        , m_top(catalogStartPath(catalog))
+    {
+    }
+
+    void follow(quint32 item, const QByteArray &note);
+    void moveEntries() const;
+    void readSuccessors(Progress &progress) const;
+
+private:
+    struct Move {
+        QString from, to;
+    };
+
+    bool moveTo(const QString &path, const QString &former, const QByteArray &known);
+
+    const quint32 m_catalog;
+    const QString m_top;
+    std::vector<Move> m_moved;
+    QStringList m_successors; // new files with the old names, which the update has read with these sidecars
+};
+
+// Returns false if the next update should try again.
+bool SidecarMoves::moveTo(const QString &path, const QString &former, const QByteArray &known)
+{
+    platform::FileId file, old;
+    if (platform::fileId(fileSystemPath(path), &file) != 0)
+        return false;
+    const bool isThere = platform::fileId(fileSystemPath(former), &old) == 0;
+    if ((isThere && old.size == file.size && old.modified == file.modified) // it's only a copy
+        || !sidecarsThatFollow(path).isEmpty())
+        return true;
+    const auto isSame = [&](const QString &sidecar) {
+        platform::FileId now;
+        return platform::fileId(fileSystemPath(sidecar), &now) == 0 && now.isRegular()
+            && now.device == file.device && isAmong(known, now);
+    };
+    const size_t before = m_moved.size();
+    const QStringList leftBehind =
+        SidecarsToMove(former, path, isSame).follow([this](const QString &from, const QString &to) {
+            const Result error = feMoveItem(from, to);
+            if (!error)
+                m_moved.push_back({from, to});
+            return error;
+        });
+    if (isThere && m_moved.size() > before)
+        m_successors << former;
+    return leftBehind.isEmpty();
+}
+
+void SidecarMoves::follow(quint32 item, const QByteArray &note)
+{
+    const ItemReader now(m_catalog, item);
+    if (now.field(leftSidecarsField) != note) // events have given the item a new ID
+        return;
+    const auto [formerPath, known] = LeftSidecarsNote::decode(note);
+    const QString path = dbGetCatalogItemPath(m_catalog, item);
+    if (path.isNull() || !moveTo(path, m_top + fileNameText(formerPath), known))
+        return;
+    const QByteArray sidecars = sizesAndDatesOfSidecars(path);
+    editItem(m_catalog, item, [&](ItemEditor &editor) {
+        const int error = editor.setField(leftSidecarsField, {});
+        return error ? error : editor.editDetails([&](ItemDetails &details) {
+            return details.setData(knownSidecars, sidecars);
+        });
+    }).logFailure("storing that the sidecars have followed");
+}
+
+// The catalog lists the sidecars, too.
+void SidecarMoves::moveEntries() const
+{
+    std::vector<std::pair<quint32, QByteArray>> names;
+    QMap<quint32, quint32> folders;
+    const CatalogSnapshot catalog(m_catalog);
+    for (const auto &[from, to] : m_moved) {
+        const quint32 entry = dbFindCatItemByFinderPath(m_catalog, from);
+        const QFileInfo target(to);
+        if (entry == noID)
+            continue;
+        const quint32 folder =
+            target.path() == m_top ? 0 : dbFindCatItemByFinderPath(m_catalog, target.path());
+        if (target.fileName() != QFileInfo(from).fileName())
+            names.emplace_back(entry, catalog.storedName(target.fileName()).toUtf8());
+        if (folder != noID && folder != ItemReader(catalog, entry).parent())
+            folders.insert(entry, folder);
+    }
+    QHash<quint32, quint32> newIDs;
+    if (!names.empty())
+        dbCatItemFilesWereRenamed(m_catalog, names).logFailure("renaming the items of sidecars");
+    if (!folders.isEmpty())
+        dbCatItemFilesWereMoved(m_catalog, folders, &newIDs).logFailure("moving the items of sidecars");
+}
+
+void SidecarMoves::readSuccessors(Progress &progress) const
+{
+    for (const QString &path : m_successors) {
+        const quint32 item = dbFindCatItemByFinderPath(m_catalog, path);
+        std::function<Result()> store;
+        const auto read = [&](Progress &) {
+            store = VXMetadataUpdater::readAgain(m_catalog, item, path);
+            return int(Result::Ok);
+        };
+        if (item != noID && runJob(progress, read) == 0 && dbFindCatItemByFinderPath(m_catalog, path) == item)
+            store().logFailure("reading a file without the sidecar of another one");
+    }
+}
+}
+
+// A raw photo and its JPEG may have moved together. The JPEG comes later, so that it doesn't take the sidecar
+// of the other. Films come before other photos for the same reason, but a .mov is usually part of a photo.
+static int turnOf(const QByteArray &note)
+{
+    const QString name = fileNameText(LeftSidecarsNote::decode(note).formerPath);
+    const bool isFilm = fteIsMovieSuffix(name) && !name.endsWith(".mov", Qt::CaseInsensitive);
+    return isUndevelopedPhoto(name) ? 0 : isFilm ? 1 : 2;
+}
+
+void moveLeftSidecars(quint32 catalog, Progress &progress)
+{
+    std::vector<std::pair<quint32, QByteArray>> files;
+    const CatalogSnapshot snapshot(catalog);
+    for (const flexRecord &field : snapshot.data().fields) {
+        if (field.field == leftSidecarsField)
+            files.emplace_back(field.id, field.data.toByteArray());
+    }
+    if (files.empty() || refusalOfEdits(catalog) || !ask<Volumes>()->volumeIsCertain(catalog, false))
+        return;
+    std::ranges::stable_sort(files, {}, [](const auto &file) { return turnOf(file.second); });
+    SidecarMoves moves(catalog);
+    for (quint64 done = 0; const auto &[item, note] : files) {
+        progress.setDone(++done);
+        if (progress.isCancelled())
+            break;
+        moves.follow(item, note);
+    }
+    moves.moveEntries();
+    moves.readSuccessors(progress);
+}

@@ -1,0 +1,182 @@
+#include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
+#include "cataloging/folders/folderupdater.h"
+#include "cataloging/modelservices.h"
+#include "core/files/fileengine.h"
+#include "workbench/workbench.h"
+
+#include <QDirIterator>
+#include <gmock/gmock.h>
+
+// People rename and move photos and films in the file manager, but leave their sidecars behind.
+namespace {
+QByteArray xmpWithRating(int rating)
+{
+    return R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">)"
+           R"(<rdf:Description xmlns:xmp="http://ns.adobe.com/xap/1.0/" xmp:Rating=")"
+        + QByteArray::number(rating) + R"("/></rdf:RDF></x:xmpmeta>)";
+}
+
+enum class Updating { Whole, OldFolder, NewFolder };
+
+class SidecarsLeftBehind : public testing::Test {
+protected:
+    CatalogRef catalogWithRatedPhoto(const QString &sidecarName = "a/IMG_1.xmp")
+    {
+        bench.writePhoto("a/IMG_1.jpg");
+        bench.writePhoto("a/other.jpg", 70);
+        bench.writePhoto("b/other.jpg", 71);
+        bench.write(sidecarName, xmpWithRating(5));
+        return bench.catalog();
+    }
+    void update(const CatalogRef &catalog, Updating update)
+    {
+        if (update == Updating::Whole) {
+            ASSERT_EQ(bench.update(catalog).result, 0);
+            return;
+        }
+        const quint32 folder = recordAt(catalog, update == Updating::OldFolder ? "a/" : "b/").id;
+        ASSERT_EQ(
+            VXFolderUpdater::updateFolder(VextalItem::itemWithCatItem(catalog->id(), folder)), Result::Ok);
+    }
+    static int rating(const CatalogRef &catalog, const QString &path)
+    {
+        return VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, path).id)->rating();
+    }
+    QStringList sidecars() const
+    {
+        QStringList found;
+        for (QDirIterator files(bench.path(), QDir::Files, QDirIterator::Subdirectories); files.hasNext();) {
+            if (const QString path = files.next().sliced(bench.path().size() + 1); path.endsWith(".xmp"))
+                found << path;
+        }
+        found.sort();
+        return found;
+    }
+    static QStringList listedSidecars(const CatalogRef &catalog)
+    {
+        QStringList listed = pathsOf(catalog);
+        listed.removeIf([](const QString &path) { return !path.endsWith(".xmp"); });
+        listed.sort();
+        return listed;
+    }
+
+    Workbench bench;
+    const ModelServices services;
+};
+}
+
+TEST_F(SidecarsLeftBehind, FollowTheirFilesAfterAnUpdate)
+{
+    const struct {
+        const char *now, *sidecarBefore, *sidecarNow;
+        Updating how;
+        bool hasSuccessor = false; // already during the first update
+    } cases[] = {
+        {"a/trip.jpg", "a/IMG_1.xmp", "a/trip.xmp", Updating::Whole},
+        {"a/trip.jpg", "a/IMG_1.xmp", "a/trip.xmp", Updating::OldFolder},
+        {"a/img_1.jpg", "a/IMG_1.xmp", "a/img_1.xmp", Updating::Whole},
+        {"b/IMG_1.jpg", "a/IMG_1.xmp", "b/IMG_1.xmp", Updating::Whole},
+        {"b/IMG_1.jpg", "a/IMG_1.xmp", "b/IMG_1.xmp", Updating::OldFolder},
+        {"b/IMG_1.jpg", "a/IMG_1.xmp", "b/IMG_1.xmp", Updating::NewFolder},
+        {"b/trip.jpg", "a/IMG_1.jpg.xmp", "b/trip.jpg.xmp", Updating::NewFolder},
+        {"b/trip.jpg", "a/IMG_1.jpg.xmp", "b/trip.jpg.xmp", Updating::Whole, true},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(QString("%1 %2").arg(c.now).arg(int(c.how)).toStdString());
+        const CatalogRef catalog = catalogWithRatedPhoto(c.sidecarBefore);
+        ASSERT_EQ(rating(catalog, "a/IMG_1.jpg"), 5);
+        bench.move("a/IMG_1.jpg", c.now);
+        if (c.hasSuccessor)
+            bench.writePhoto("a/IMG_1.jpg", 80);
+        update(catalog, c.how);
+        EXPECT_EQ(rating(catalog, c.now), 5);
+        EXPECT_EQ(sidecars(), QStringList(c.sidecarNow));
+        EXPECT_EQ(listedSidecars(catalog), QStringList(c.sidecarNow));
+        if (c.hasSuccessor) {
+            EXPECT_EQ(rating(catalog, "a/IMG_1.jpg"), 0);
+        }
+        bench.writePhoto("a/IMG_1.jpg", 80);
+        update(catalog, Updating::Whole);
+        EXPECT_EQ(rating(catalog, c.now), 5);
+        EXPECT_EQ(rating(catalog, "a/IMG_1.jpg"), 0);
+        QDir(bench.path("a")).removeRecursively();
+        QDir(bench.path("b")).removeRecursively();
+    }
+}
+
+TEST_F(SidecarsLeftBehind, StayWhereTheyMayBelongToAnotherFile)
+{
+    const struct {
+        const char *what;
+        std::function<void(const Workbench &)> meanwhile;
+        QStringList sidecars;
+        int rating = 5;
+    } cases[] = {
+        {"changed", [](const Workbench &bench) { bench.write("a/IMG_1.xmp", xmpWithRating(2) + ' '); },
+            {"a/IMG_1.xmp"}},
+        {"the new place has one", [](const Workbench &bench) { bench.write("b/trip.xmp", xmpWithRating(3)); },
+            {"a/IMG_1.xmp", "b/trip.xmp"}, 3},
+        {"a link",
+            [](const Workbench &bench) {
+                QFile::rename(bench.path("a/IMG_1.xmp"), bench.path("b/target"));
+                QFile::link("../b/target", bench.path("a/IMG_1.xmp"));
+            },
+            {"a/IMG_1.xmp"}},
+        {"copied",
+            [](const Workbench &bench) {
+                ASSERT_EQ(
+                    std::system(qPrintable(
+                        QString("cp -a '%1' '%2'").arg(bench.path("b/trip.jpg"), bench.path("a/IMG_1.jpg")))),
+                    0);
+            },
+            {"a/IMG_1.xmp"}, 0},
+        {"shared with another photo", [](const Workbench &bench) { bench.writePhoto("a/IMG_1.png", 90); },
+            {"a/IMG_1.xmp", "b/trip.xmp"}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        const CatalogRef catalog = catalogWithRatedPhoto();
+        bench.move("a/IMG_1.jpg", "b/trip.jpg");
+        c.meanwhile(bench);
+        update(catalog, Updating::Whole);
+        EXPECT_EQ(rating(catalog, "b/trip.jpg"), c.rating);
+        EXPECT_EQ(sidecars(), c.sidecars);
+        QDir(bench.path("a")).removeRecursively();
+        QDir(bench.path("b")).removeRecursively();
+    }
+}
+
+TEST_F(SidecarsLeftBehind, FollowLaterIfTheyCannotNow)
+{
+    const CatalogRef catalog = catalogWithRatedPhoto();
+    bench.move("a/IMG_1.jpg", "b/trip.jpg");
+    bench.prefer(Prefs::forbidChanges.key(), true);
+    for (int updates = 0; updates < 2; ++updates) {
+        update(catalog, Updating::Whole);
+        EXPECT_EQ(rating(catalog, "b/trip.jpg"), 5);
+        EXPECT_EQ(sidecars(), QStringList("a/IMG_1.xmp"));
+    }
+    bench.prefer(Prefs::forbidChanges.key(), false);
+    update(catalog, Updating::Whole);
+    EXPECT_EQ(rating(catalog, "b/trip.jpg"), 5);
+    EXPECT_EQ(sidecars(), QStringList("b/trip.xmp"));
+}
+
+// The JPEG didn't use the sidecar before, so it doesn't get it now, whether it stays or moves along.
+TEST_F(SidecarsLeftBehind, BelongToTheRawPhotoAndNotToItsJpeg)
+{
+    for (const bool movesJpeg : {false, true}) {
+        for (const char *photo : {"a/IMG_1.nef", "a/IMG_1.jpg", "b/other.jpg"})
+            bench.writePhoto(photo);
+        bench.write("a/IMG_1.xmp", xmpWithRating(5));
+        const CatalogRef catalog = bench.catalog();
+        bench.move("a/IMG_1.nef", "b/IMG_1.nef");
+        if (movesJpeg)
+            bench.move("a/IMG_1.jpg", "b/IMG_1.jpg");
+        update(catalog, Updating::Whole);
+        EXPECT_EQ(sidecars(), QStringList("b/IMG_1.xmp"));
+        EXPECT_EQ(rating(catalog, movesJpeg ? "b/IMG_1.jpg" : "a/IMG_1.jpg"), 0);
+        QDir(bench.path("b")).removeRecursively();
+    }
+}
