@@ -1,5 +1,6 @@
 #include "export/kmz/kmzexport.h"
 
+#include "catalog/entries/itemedits.h"
 #include "catalog/hooks/volumes.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"

@@ -1,6 +1,7 @@
 #include "cataloging/walk/keptids.h"
 
 #include <algorithm>
+#include <cstring>
 #include <limits>
 
 using IDs = std::vector<quint32>; // new ones, by the number of the item
@@ -20,6 +21,36 @@ static IDs idsOf(const ItemData &now, const std::vector<quint32> &former, quint3
         return true;
     });
     return ids;
+}
+
+// Whether nothing has changed, although the items are in another order. Most updates find that, and then
+// there is no need to sort a million items.
+static bool haveOnlyOtherOrder(const ItemData &before, const ItemData &now, const IDs &ids)
+{
+    if (before.count() != now.count() || memGetFlexCount(before.fields) != memGetFlexCount(now.fields))
+        return false;
+    flexDynArray::const_iterator field = now.fields.begin(), fieldBefore = before.fields.begin();
+    quint64 place = 0; // in `before`
+    bool areSame = true;
+    memWalkDynArray(now.items, [&](quint64, const void *entry) {
+        ItemRecord item = *static_cast<const ItemRecord *>(entry);
+        const quint32 number = item.id;
+        item.id = ids[number];
+        item.parent = ids[item.parent];
+        const ItemRecord *old = before.recordAt(place);
+        if (!old || old->id != item.id) { // otherwise, both have the same neighbors
+            areSame = memGetItemIndexFromID(before.items, item.id, &place) == 0;
+            old = before.recordAt(place);
+            fieldBefore = before.fields.from(item.id);
+        }
+        areSame = areSame && memcmp(old, &item, sizeof item) == 0;
+        for (; areSame && field != now.fields.end() && field->id == number; ++field, ++fieldBefore)
+            areSame = fieldBefore != before.fields.end() && fieldBefore->id == item.id
+                && fieldBefore->field == field->field && fieldBefore->data == field->data;
+        ++place;
+        return areSame;
+    });
+    return areSame;
 }
 
 // The numbers of the items, in the order of their IDs.
@@ -97,5 +128,9 @@ int keepIDs(const std::vector<quint32> &former, ScanResult &scan)
     scan.catalogSets = sets;
     for (std::vector<quint32> *items : {&scan.missed.emptyFolders, &scan.missed.unclearFiles})
         std::ranges::transform(*items, items->begin(), [&](quint32 item) { return ids[item]; });
-    return error ? error : renumber(now, ids);
+    if (error || !haveOnlyOtherOrder(scan.previous.data, now, ids))
+        return error ? error : renumber(now, ids);
+    now.items = scan.previous.data.items;
+    now.fields = scan.previous.data.fields;
+    return 0;
 }
