@@ -21,12 +21,20 @@ quint32 catalog(const QString &tree, bool readsMedia)
     return waitForCatalog(caPBCatalog(request), files);
 }
 
-double update(quint32 id)
+double update(quint32 id, int count = files)
 {
     return bestOf([=] {
         lsCleanUpMemory(0); // so that the catalog is read from its file, too
-        waitForCatalog(caDoUpdate(id, true, false), files);
+        waitForCatalog(caDoUpdate(id, true, false), quint64(count));
     });
+}
+
+// From then on, the items aren't in the order in which the files are found.
+void addFileTo(const QString &tree)
+{
+    QFile file(tree + "/A new file.txt");
+    if (!file.open(QFile::WriteOnly))
+        qFatal("the tree can't be changed");
 }
 
 void measure(const QString &tree)
@@ -49,6 +57,9 @@ void measure(const QString &tree)
     report("new catalog, names and dates", bestOf([&] { catalog(tree, false); }), 1.0 / 3);
     report("update, names and dates", update(namesOnly), 1);
     report("update, default settings", update(catalog(tree, true)), 2);
+    addFileTo(tree);
+    report("update after a new file", update(namesOnly, files + 1), 1);
+    QFile::remove(tree + "/A new file.txt");
 }
 }
 

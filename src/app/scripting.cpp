@@ -170,8 +170,12 @@ static void service(AppDelegate &program, const BusCall &call)
 
 static void failForKey(const BusCall &call)
 {
-    call.fail(QDBusError::InvalidArgs,
-        "No such object, key or value: " + call.argument<QString>(0) + ' ' + call.argument<QString>(1));
+    const auto id = call.argument<QString>(0);
+    if (Script::isMissingFile(id))
+        return call.fail(
+            QDBusError::InvalidArgs, id + " was removed, or has moved into a newer folder and got a new ID");
+    call.fail(
+        QDBusError::InvalidArgs, "No such object, key or value: " + id + ' ' + call.argument<QString>(1));
 }
 
 static void replyToChange(const BusCall &call, Result result)

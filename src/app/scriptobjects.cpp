@@ -85,6 +85,16 @@ static ItemRef itemInCatalog(quint32 catalogID, quint32 itemID)
                                                             : nullptr;
 }
 
+bool isMissingFile(const QString &uniqueID)
+{
+    static const QRegularExpression form("^VX(?:CatITEM|Anno)-(\\d+)-([1-9]\\d*)");
+    const QRegularExpressionMatch match = form.match(uniqueID);
+    const CatalogRef catalog = CatalogList::singleton().find(match.capturedView(1).toUInt());
+    ItemData data;
+    return match.hasMatch() && catalog && catalog->load(&data) == 0
+        && !data.record(match.capturedView(2).toUInt());
+}
+
 ItemRef itemOf(const QString &uniqueID)
 {
     static const QRegularExpression form(

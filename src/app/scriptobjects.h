@@ -8,7 +8,7 @@
 
 // Items as scripts see them. Scripts identify them by unique IDs ("VXCatalog-5", "VXCatITEM-5-12",
 // "VXFoundItem-0-7", "VXAnno-5-12-Client"), which are valid until the program quits, and read values and
-// lists by key.
+// lists by key. Only files and folders that move into newer folders get another ID.
 namespace Script {
 // A part of a list, since a whole list can be too long for one message.
 struct Page {
@@ -18,6 +18,7 @@ struct Page {
 };
 
 ItemRef itemOf(const QString &uniqueID); // null if there is no such item
+bool isMissingFile(const QString &uniqueID); // whether its catalog has no item with this ID
 
 // Returns a text, number or Boolean; nothing if there is no such object or key. Dates are ISO texts. A value
 // that the item doesn't have is an empty text.

@@ -5,6 +5,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/handover.h"
 #include "cataloging/listings/writtenvalues.h"
+#include "cataloging/walk/keptids.h"
 #include "core/feedback/progress.h"
 
 int prepareReplacement(const CatalogRef &old, ListedCatalog &listed, ScanResult &scan)
@@ -18,7 +19,9 @@ int prepareReplacement(const CatalogRef &old, ListedCatalog &listed, ScanResult 
         return Result::AccessDenied;
     if (const int error = readPreviousVersion(*old, &scan.previous, *scan.catalog.blocks))
         return error;
-    return keepWrittenValues(scan.previous, old->path(), scan.catalog);
+    std::vector<quint32> former;
+    const int error = keepWrittenValues(scan.previous, old->path(), scan.catalog, &former);
+    return error ? error : keepIDs(former, scan);
 }
 
 static Result replaceCatalog(const CatalogRef &old, ListedCatalog &listed, Progress &progress)

@@ -205,10 +205,11 @@ TEST_F(SearchResults, AreSortedHoweverManyThereAreAndFollowWhatPeopleDoMeanwhile
 
 TEST_F(SearchResults, SayThatTheirCatalogWasUpdatedAndOfferToSearchAgain)
 {
+    const ItemData items = sampleItems({{"sea.jpg"}, {"sea.txt"}, {"hill.jpg"}});
     for (const auto &run : {std::function([&] { search("hill"); }), {[&] { searchForName("hill"); }}}) {
         run();
         ASSERT_EQ(shown(), "hill.jpg");
-        Notifications::center().post(Notify::CatalogUpdated, disk->token());
+        updateElsewhere(disk, items);
         settle();
         EXPECT_EQ(shown(), "");
         EXPECT_EQ(emptyState(), "The catalog was updated");
@@ -216,9 +217,21 @@ TEST_F(SearchResults, SayThatTheirCatalogWasUpdatedAndOfferToSearchAgain)
         settle();
         EXPECT_EQ(shown(), "hill.jpg");
     }
-    Notifications::center().post(Notify::CatalogUpdated, disk->token());
+    updateElsewhere(disk, items);
     search("unicorn");
     EXPECT_EQ(emptyState(), "Nothing was found for “unicorn”.");
+}
+
+TEST_F(SearchResults, StayIfAnUpdateStillHasAllOfThem)
+{
+    search("sea");
+    const std::string found = shown();
+    updateElsewhere(disk, sampleItems({{"sea.jpg"}, {"sea.txt"}, {"shore.jpg"}, {"new.jpg"}}), true);
+    settle();
+    EXPECT_EQ(shown(), found);
+    updateElsewhere(disk, sampleItems({{"sea.jpg"}}), true);
+    settle();
+    EXPECT_EQ(shown(), "");
 }
 
 TEST_F(SearchResults, PeopleCanFinishTypingAboutOneWhenAnotherComputerUpdatesItsCatalog)

@@ -397,13 +397,17 @@ TEST_F(ItemChanges, StopAtAnUpdateSoThatNoValueReachesTheWrongItem)
     struct UpdateMeanwhile : NotedWrites {
         MetadataWritten write(const QString &path, const MetadataChange &change) override
         {
-            RunLoop::onMain([&] { Notifications::center().post(Notify::CatalogUpdated, catalog); }, true);
+            const auto update = [this] {
+                storeField(photo, ItemField::Name, "another.jpg");
+                Notifications::center().post(Notify::CatalogUpdated, dbGetCatalogToken(photo->itemID()));
+            };
+            RunLoop::onMain(update, true);
             return NotedWrites::write(path, change);
         }
-        pmrToken catalog;
+        ItemRef photo;
     };
     const Installed<UpdateMeanwhile> update;
-    update->catalog = disk.catalog->token();
+    update->photo = photo;
     const AnsweredAlerts people;
     EXPECT_FALSE(changeItems(
         {photo}, {Text::Rating, Text::ToWriteGeotag}, [](const VextalItem &) { return rated(3); }));

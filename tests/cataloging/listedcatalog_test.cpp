@@ -155,7 +155,7 @@ TEST(ListedCatalog, ReplacesTheCatalogOfItsMediumAndKeepsLabelsAndComments)
     list(second, true);
     ASSERT_EQ(save(second).at(0)->id(), id);
     EXPECT_EQ(CatalogList::singleton().all().size(), 1);
-    EXPECT_EQ(pathsOf(catalog), QStringList({"aaa", "Films/", "Films/one.mov", "Films/Second film"}));
+    EXPECT_EQ(pathsOf(catalog), QStringList({"Films/", "Films/one.mov", "Films/Second film", "aaa"}));
     EXPECT_EQ(annotation(catalog, "Films/one.mov"), 4);
     EXPECT_EQ(recordAt(catalog, "Films/one.mov").size(), 11u);
     EXPECT_EQ(fieldAt(catalog, "Films/Second film", ItemField::NameOnDisk), "two.mov");

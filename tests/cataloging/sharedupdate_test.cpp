@@ -15,7 +15,7 @@ protected:
         bench.write("b");
         bench.write("c");
         catalog = bench.catalog();
-        bench.write("a"); // the update changes every ID
+        bench.write("a"); // the update finds this before the others
         theirs = fromFile(catalog->path());
     }
     static CatalogRef fromFile(const QString &path)
@@ -70,7 +70,7 @@ TEST_F(SharedUpdate, FollowsARenamedFileAndKeepsItsNewEdits)
     });
     EXPECT_EQ(result, 0);
     EXPECT_EQ(files(), QStringList("Renamed.tavrolind7"));
-    EXPECT_EQ(pathsOf(fromFile(renamed)), QStringList({"a", "b", "c"}));
+    EXPECT_EQ(pathsOf(fromFile(renamed)), QStringList({"b", "c", "a"}));
     EXPECT_EQ(comment(fromFile(renamed), "b"), "theirs");
 }
 
@@ -79,7 +79,7 @@ TEST_F(SharedUpdate, FindsAFileRenamedBeforeAndRestoresADeletedOne)
     ASSERT_TRUE(QFile::rename(theirs->path(), bench.database.path("Renamed.tavrolind7")));
     EXPECT_EQ(updateWhile([&] { EXPECT_TRUE(QFile::remove(catalog->path())); }), 0);
     ASSERT_EQ(files().size(), 1);
-    EXPECT_EQ(pathsOf(fromFile(bench.database.path(files().first()))), QStringList({"a", "b", "c"}));
+    EXPECT_EQ(pathsOf(fromFile(bench.database.path(files().first()))), QStringList({"b", "c", "a"}));
 }
 
 TEST_F(SharedUpdate, WaitsForARunningSave)

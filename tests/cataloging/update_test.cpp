@@ -82,6 +82,60 @@ TEST(Update, OpensAndChangesNothingIfNoFileHasChanged)
     EXPECT_EQ(openedByUpdate(bench, saved), QStringList());
 }
 
+// Scripts, albums and others go by them.
+TEST(Update, ItemsKeepTheirIDs)
+{
+    Workbench bench;
+    bench.write("b/edited.txt", "old");
+    bench.write("b/moved.txt", "1");
+    bench.write("c/moved back.txt", "22");
+    bench.write("renamed.txt", "333");
+    bench.writePhoto("swapped 1.jpg", 70);
+    bench.writePhoto("swapped 2.jpg", 80);
+    bench.write("z.txt", "4444");
+    const CatalogRef catalog = bench.catalog();
+    const auto idOf = [&](const char *path) { return recordAt(catalog, path).id; };
+    const auto all = [&] {
+        QSet<quint32> ids;
+        for (const QString &path : pathsOf(catalog))
+            ids << recordAt(catalog, path).id;
+        return ids;
+    };
+    const QSet<quint32> before = all();
+    const std::pair<const char *, const char *> same[] = {{"b/", "b/"}, {"b/edited.txt", "b/edited.txt"},
+        {"c/moved back.txt", "b/moved back.txt"}, {"renamed.txt", "a.txt"},
+        {"swapped 1.jpg", "swapped 2.jpg"}, {"swapped 2.jpg", "swapped 1.jpg"}};
+    std::vector<quint32> ids;
+    for (const auto &[was, is] : same)
+        ids.push_back(idOf(was));
+
+    bench.write("a new one.txt");
+    bench.write("b/edited.txt", "newer");
+    bench.move("b/moved.txt", "d/moved.txt");
+    bench.move("c/moved back.txt", "b/moved back.txt");
+    bench.move("renamed.txt", "a.txt");
+    bench.move("swapped 1.jpg", "3.jpg");
+    bench.move("swapped 2.jpg", "swapped 1.jpg");
+    bench.move("3.jpg", "swapped 2.jpg");
+    QFile::remove(bench.path("z.txt"));
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    for (size_t i = 0; i < ids.size(); ++i)
+        EXPECT_EQ(idOf(same[i].second), ids[i]) << same[i].second;
+    for (const char *path : {"a new one.txt", "d/", "d/moved.txt"}) // folders come before their contents
+        EXPECT_FALSE(before.contains(idOf(path))) << path;
+
+    // The highest ID isn't used again, even after a restart.
+    const QSet<quint32> now = all();
+    QFile::remove(bench.path("a new one.txt"));
+    QFile::remove(bench.path("d/moved.txt"));
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    bench.database.open();
+    const CatalogRef reopened = CatalogList::singleton().all().front();
+    bench.write("another.txt");
+    ASSERT_EQ(bench.update(reopened).result, 0);
+    EXPECT_FALSE((before + now).contains(recordAt(reopened, "another.txt").id));
+}
+
 TEST(Update, ReadsFilesThatHaveChangedOrWhoseSidecarHas)
 {
     Workbench bench;
@@ -752,7 +806,7 @@ TEST(Update, KeepsAnUnreadableFolderAndUpdatesTheRest)
                 .arg(error)
                 .arg(bench.path("bad")));
         EXPECT_EQ(pathsOf(catalog),
-            QStringList({"bad/", "bad/deep/", "bad/deep/photo.jpg", "good/", "good/another", "good/file"}));
+            QStringList({"bad/", "bad/deep/", "bad/deep/photo.jpg", "good/", "good/file", "good/another"}));
         EXPECT_EQ(annotation(catalog, "bad/deep/photo.jpg"), 1);
         EXPECT_EQ(thumbnailAt(catalog, "bad/deep/photo.jpg"), thumbnail);
         EXPECT_TRUE(bench.alerts.isEmpty());

@@ -1,5 +1,6 @@
 #include "export/kmz/kmzexport.h"
 
+#include "catalog/entries/itemedits.h"
 #include "catalog/hooks/volumes.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -101,7 +102,10 @@ TEST_F(KmzFiles, KeepTheOlderFileAfterAFailureOrAnUpdate)
     ItemList many;
     for (int i = 0; i < 50; ++i)
         many += photos;
-    QTimer::singleShot(0, [&] { Notifications::center().post(Notify::CatalogUpdated, catalog->token()); });
+    QTimer::singleShot(0, [&] {
+        EXPECT_EQ(dbDeleteCatalogItem(catalog->itemID(), photos.last()->itemSubID()), 0);
+        Notifications::center().post(Notify::CatalogUpdated, catalog->token());
+    });
     EXPECT_FALSE(gpsExportToKMZ(many, settings));
     EXPECT_EQ(messages().size(), 1);
 

@@ -71,19 +71,30 @@ TEST_F(ItemJobs, NameWhatTheySkippedBecauseItsDiskIsMissing)
     EXPECT_THAT(alerts.shown[0].message.toStdString(), testing::HasSubstr("4.txt"));
 }
 
-TEST_F(ItemJobs, EndWhenStoppedOrWhenAnUpdateStarts)
+TEST_F(ItemJobs, EndWhenStoppedOrWhenAnUpdateMissesSomeItems)
 {
-    const std::pair<std::function<void()>, int> cases[] = {
-        {[] { VXModalProgress::sharedProgress().cancelTheProgress(); }, 0},
-        {[&] { Notifications::center().post(Notify::CatalogUpdated, disk.catalog->token()); }, 1},
+    const auto update = [&] { Notifications::center().post(Notify::CatalogUpdated, disk.catalog->token()); };
+    const struct {
+        std::function<void()> meanwhile;
+        qsizetype worked, alerts;
+    } cases[] = {
+        {update, 3, 0},
+        {[] { VXModalProgress::sharedProgress().cancelTheProgress(); }, 1, 0},
+        {[&] {
+             EXPECT_EQ(dbDeleteCatalogItems(disk.id(), {disk.id("3.txt")}), 0);
+             update();
+         },
+            1, 1},
     };
     for (const auto &test : cases) {
-        EXPECT_FALSE(runOn(three, [&](const QString &) {
-            RunLoop::onMain(test.first, true);
+        const bool isDone = runOn(three, [&](const QString &) {
+            if (worked.size() <= 1)
+                RunLoop::onMain(test.meanwhile, true);
             return Result::Ok;
-        }));
-        EXPECT_EQ(std::exchange(worked, {}), QStringList{"1.txt"});
-        EXPECT_EQ(alerts.shown.size(), test.second);
+        });
+        EXPECT_EQ(isDone, test.worked == 3);
+        EXPECT_EQ(std::exchange(worked, {}).size(), test.worked);
+        EXPECT_EQ(alerts.shown.size(), test.alerts);
     }
 }
 

@@ -136,7 +136,8 @@ private:
     enum class Beginning { Works, PassesOver, EndsJob };
     Beginning begin(const CatalogBatch &batch);
     bool reachesFiles(quint32 catalog);
-    bool toldOfUpdate(quint32 catalog) const;
+    bool isOutdated(const CatalogBatch &batch);
+    bool toldOfUpdate(const CatalogBatch &batch);
     void showProgress(const VextalItem &next);
     bool isOutOfReach(const VextalItem &item); // also counts it as a failure
     // Commands that change a file check this themselves, just before they write.
@@ -152,7 +153,8 @@ private:
     JobFailures &m_failures;
     PanelProgress m_progress;
     FileFinder m_finder;
-    QSet<quint32> m_updated;
+    QSet<quint32> m_updated; // catalogs whose items have to be compared
+    QSet<quint32> m_outdated;
     QDeadlineTimer m_nextReport;
     quint64 m_passed = 0;
     qsizetype m_succeeded = 0;
@@ -169,7 +171,7 @@ ItemJobRun::Beginning ItemJobRun::begin(const CatalogBatch &batch)
         m_skipped += batch.items;
         return Beginning::PassesOver;
     }
-    return batch.seen.stillHold() ? Beginning::Works : Beginning::EndsJob;
+    return batch.seen.stillHold(m_job.use) ? Beginning::Works : Beginning::EndsJob;
 }
 
 bool ItemJobRun::run(const CatalogBatch &batch, const SteppedWork &work)
@@ -178,19 +180,25 @@ bool ItemJobRun::run(const CatalogBatch &batch, const SteppedWork &work)
         return beginning == Beginning::PassesOver;
     for (const ItemRef &item : batch.items) {
         showProgress(*item);
-        if (toldOfUpdate(batch.catalog) || m_progress.isCancelled()
-            || workOn(*item, work) == Result::Cancelled)
+        if (toldOfUpdate(batch) || m_progress.isCancelled() || workOn(*item, work) == Result::Cancelled)
             return false;
         ++m_passed;
     }
     return true;
 }
 
-bool ItemJobRun::toldOfUpdate(quint32 catalog) const
+bool ItemJobRun::isOutdated(const CatalogBatch &batch)
 {
-    if (!m_updated.contains(catalog))
+    if (m_updated.remove(batch.catalog) && !batch.seen.changedCatalog().isNull())
+        m_outdated << batch.catalog;
+    return m_outdated.contains(batch.catalog);
+}
+
+bool ItemJobRun::toldOfUpdate(const CatalogBatch &batch)
+{
+    if (!isOutdated(batch))
         return false;
-    tellCatalogHasChanged(dbGetCatalogString(catalog, CatalogString::Name));
+    tellCatalogHasChanged(dbGetCatalogString(batch.catalog, CatalogString::Name));
     return true;
 }
 
@@ -330,7 +338,7 @@ void FilesAtOnce::changeFiles()
 
 std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &done)
 {
-    m_isOver |= m_run.m_progress.isCancelled() || m_run.m_updated.contains(m_batch.catalog);
+    m_isOver |= m_run.m_progress.isCancelled() || m_run.isOutdated(m_batch);
     if (m_isOver)
         return {};
     if (done) {
@@ -382,7 +390,7 @@ void FilesAtOnce::finishBeforeQuitting()
 
 void FilesAtOnce::finish(const Task &task)
 {
-    if (m_run.m_updated.contains(m_batch.catalog))
+    if (m_run.isOutdated(m_batch))
         return;
     const int result = task.work.finish ? task.work.finish() : Result::Ok;
     m_run.count(*task.item, task.path, result);
@@ -406,7 +414,7 @@ bool ItemJobRun::run(const CatalogBatch &batch, const FileWorkFor &workFor)
         return Result::Ok;
     };
     const int result = runJob(m_progress, changeThem, {.holdsInput = true});
-    return result == Result::Ok && !toldOfUpdate(batch.catalog) && files.wereAllTaken();
+    return result == Result::Ok && !toldOfUpdate(batch) && files.wereAllTaken();
 }
 
 template <typename Work>

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/entries/itemsasseen.h"
 #include "catalog/items/itemref.h"
 #include "core/base/notification.h"
 #include "core/feedback/alerts.h"
@@ -28,6 +29,7 @@ struct ItemJob {
     Files files = Files::Read;
     Thread thread = Thread::Worker;
     NotificationName notification = {}; // posted for each item; if there are many, they become one BulkChange
+    ItemUse use = ItemUse::Changes;
     qsizetype mostOneByOne = 5; // more than this are "many"
     double secondsUntilPanel = PanelProgress::usualDelay;
     bool givesInputBack = false; // see PanelProgress
@@ -44,8 +46,8 @@ using ItemWork = std::function<int(VextalItem &item, const QString &path)>;
 
 // Does the work behind a panel, one catalog at a time, so that people with one drive can insert one disc
 // after the other. If they don't connect a medium, skips all items whose medium is missing. Stop ends the
-// job. So does an update, because then the IDs belong to other items. A failure doesn't end it: all failures
-// are shown in one message at the end. Returns true if every item was done. Main thread.
+// job. So does an update that finds some of the items renamed, moved or gone. A failure doesn't end it: all
+// failures are shown in one message at the end. Returns true if every item was done. Main thread.
 bool runOnItems(const ItemList &items, const ItemJob &job, const ItemWork &work);
 
 // The same for work that takes long for each item. `work` reports its steps and checks in between whether
@@ -62,6 +64,6 @@ using FileWorkFor = std::function<FileWork(VextalItem &item, const QString &path
 
 // The same for work that spends most of its time waiting for files. `workFor` is called on the main thread
 // just before each file is changed. Files whose names differ only by their extension may share a sidecar, so
-// they are changed one after the other. Stop waits for the files that are being changed. If an update comes
-// in between, `finish` isn't called for them, because their IDs now belong to other items.
+// they are changed one after the other. Stop waits for the files that are being changed. If an update ends
+// the job, `finish` isn't called for them.
 bool runOnFiles(const ItemList &items, const ItemJob &job, const FileWorkFor &workFor);

@@ -7,6 +7,7 @@
 #include <QSharedDataPointer>
 #include <QString>
 #include <memory>
+#include <vector>
 
 // Large binary values of items, such as thumbnails and audio previews, are stored in the data-block zone of
 // the catalog file. They are found by item ID and block type.
@@ -69,6 +70,7 @@ public:
     int holdFile(const BLOBReaderRef &blocks, const QString &catalogFile);
     // Copies the referenced blocks to the spool file, so that no other catalog's file has to stay open.
     Result copyTakenOver();
+    void renumber(const std::vector<quint32> &newIDs); // by the old ones
     int dbBlockStoreReadBlock(quint32 item, quint32 type, QByteArray *bytes) const; // while cataloging
     quint64 dbBlockStoreGetBlockSize(quint32 item, quint32 type) const;
     quint64 count() const;

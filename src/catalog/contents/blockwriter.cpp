@@ -168,6 +168,14 @@ int BLOBWriterRef::takeOver(
     return d->add({item, old.type, old.length, number, old.offset});
 }
 
+void BLOBWriterRef::renumber(const std::vector<quint32> &newIDs)
+{
+    for (Block &block : d->blocks)
+        block.item = newIDs[block.item];
+    std::stable_sort(d->blocks.begin(), d->blocks.end(), before);
+    d->inOrder = true;
+}
+
 int BLOBWriterRef::dbBlockStoreReadBlock(quint32 item, quint32 type, QByteArray *bytes) const
 {
     const Block *block = d->find(item, type);

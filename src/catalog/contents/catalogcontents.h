@@ -69,13 +69,13 @@ struct ItemData {
     dynArray items; // of ItemRecord, sorted by ID
     flexDynArray fields; // of ItemField, sorted by item ID
     BLOBReaderRef blocks;
-    quint32 highestRemovedID = 0; // while the program runs
+    quint32 highestUsedID = 0; // if the item was removed; see CatalogField::HighestItemID
 
     const ItemRecord *record(quint32 item) const; // null if there is none
     const ItemRecord *recordAt(quint64 index) const;
     quint64 count() const { return memGetItemCount(items); }
     // Higher than the ID of any item or block, so that a new item never gets an old thumbnail. Also higher
-    // than those of removed items, because albums, Undo and others may still remember them.
+    // than those of removed items, because albums, scripts, Undo and others may still remember them.
     quint32 nextItemID() const;
     bool isCopyOf(const ItemData &other) const; // true if no item was edited in between
 };
@@ -86,4 +86,7 @@ struct CatalogContents {
     CatalogFields fields;
     ItemData data; // only if itemsLoaded is true
     bool itemsLoaded = false;
+
+    void storeHighestUsedID(); // in its fields
+    void readHighestUsedID();
 };

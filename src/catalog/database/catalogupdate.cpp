@@ -8,7 +8,7 @@
 #include "catalog/hooks/albums.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/versions/itemmerge.h"
-#include "catalog/versions/moveditems.h"
+#include "catalog/versions/itemsafterupdate.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
@@ -66,16 +66,19 @@ static bool hasOtherFilesUnderItsIDs(const ItemData &before, const ItemData &now
     return false;
 }
 
-// `blocks` are those of the update, or null. `catalogFile` still has those from before.
-static MovedItems compare(const ItemData &before, MacSeconds updated, const QString &catalogFile,
-    const ItemData &fresh, const BLOBWriterRef *blocks)
+// `catalogFile` still has the thumbnails from before.
+static ItemsAfterUpdate itemsAfter(const NewCatalog &update, const ItemData &before, MacSeconds updated,
+    const QString &catalogFile, const ItemData &fresh)
 {
-    return {before, storedThumbnails(before, catalogFile), fresh,
-        blocks ? thumbnailsIn(fresh, *blocks) : storedThumbnails(fresh), updated};
+    const auto compare = [=, blocks = update.blocks.get()] {
+        return MovedItems(before, storedThumbnails(before, catalogFile), fresh,
+            blocks ? thumbnailsIn(fresh, *blocks) : storedThumbnails(fresh), updated);
+    };
+    return {before, fresh, update.firstNewID, compare};
 }
 
 static Result keepEditsSince(const CatalogContents &before, const QString &catalogFile,
-    const CatalogContents &now, ItemData &fresh, const BLOBWriterRef *blocks, LostEdits *lost)
+    const CatalogContents &now, ItemData &fresh, const NewCatalog &update, LostEdits *lost)
 {
     if (!before.itemsLoaded)
         return Result::Ok;
@@ -87,8 +90,8 @@ static Result keepEditsSince(const CatalogContents &before, const QString &catal
     if (!now.block.mCatalogIs64 && hasOtherFilesUnderItsIDs(before.data, now.data))
         return Result::UpdateOvertaken;
     const ItemData base = withTextsInUtf8(before).data;
-    const auto moved =
-        std::make_shared<MovedItems>(compare(base, before.block.mCatalogUpdated, catalogFile, fresh, blocks));
+    const auto moved = std::make_shared<ItemsAfterUpdate>(
+        itemsAfter(update, base, before.block.mCatalogUpdated, catalogFile, fresh));
     fresh = ItemMerge(base, withTextsInUtf8(now).data, fresh, moved, lost).run();
     return Result::Ok;
 }
@@ -100,12 +103,12 @@ static std::pair<QByteArray, QByteArray> namesOfItemAndFolder(const ItemData &da
 }
 
 static void noteFormerNames(const QList<quint32> &itemsInAlbums, const CatalogContents &before,
-    const QString &catalogFile, CatalogContents &fresh, const BLOBWriterRef *blocks)
+    const QString &catalogFile, CatalogContents &fresh, const NewCatalog &update)
 {
     FormerNames formerNames;
     const bool isKnown = !itemsInAlbums.isEmpty() && before.itemsLoaded;
     const ItemData base = isKnown ? withTextsInUtf8(before).data : ItemData();
-    std::optional<MovedItems> moved; // takes a while, and often all items are where they were
+    ItemsAfterUpdate moved = itemsAfter(update, base, before.block.mCatalogUpdated, catalogFile, fresh.data);
     for (const quint32 item : itemsInAlbums) {
         const ItemRecord *old = base.record(item), *underOldID = fresh.data.record(item);
         if (!old)
@@ -114,9 +117,7 @@ static void noteFormerNames(const QList<quint32> &itemsInAlbums, const CatalogCo
         if (underOldID && underOldID->created == old->created
             && namesOfItemAndFolder(fresh.data, item) == names)
             continue;
-        if (!moved)
-            moved.emplace(compare(base, before.block.mCatalogUpdated, catalogFile, fresh.data, blocks));
-        const quint32 now = moved->find(item);
+        const quint32 now = moved.find(item);
         if (now && namesOfItemAndFolder(fresh.data, now) != names)
             formerNames.add(item, names.first, now);
     }
@@ -175,10 +176,9 @@ Result lsDoAnUpdate(
     const auto keep = [&](const CatalogContents &now, CatalogContents &fresh) {
         lost = {};
         keepOwnValues(now, fresh);
-        const BLOBWriterRef *blocks = catalog.blocks.get();
-        const Result refusal = keepEditsSince(startedFrom, old->path(), now, fresh.data, blocks, &lost);
+        const Result refusal = keepEditsSince(startedFrom, old->path(), now, fresh.data, catalog, &lost);
         if (!refusal)
-            noteFormerNames(itemsInAlbums, now.itemsLoaded ? now : startedFrom, old->path(), fresh, blocks);
+            noteFormerNames(itemsInAlbums, now.itemsLoaded ? now : startedFrom, old->path(), fresh, catalog);
         return refusal;
     };
     const Result result = replaceWhereverItIs(old, catalog, keep, waitFor);

@@ -28,12 +28,17 @@ std::shared_ptr<FormerVersion> FormerVersion::of(const CatalogSnapshot &catalog)
     return former;
 }
 
-MovedItems &FormerVersion::comparedWith(const CatalogSnapshot &now)
+ItemsAfterUpdate &FormerVersion::comparedWith(const CatalogSnapshot &now)
 {
     if (!m_now || !isSame(*m_now, now)) {
         m_now = now;
-        m_moved.emplace(
-            catalog.data(), m_thumbnails, now.data(), thumbnailsOf(now), catalog.block().mCatalogUpdated);
+        const bool keepIDs = UpdateMark::ofIDs(catalog.contents()) == UpdateMark::ofIDs(now.contents());
+        const auto compare = [before = catalog.data(), thumbnailsBefore = m_thumbnails, now = now.data(),
+                                 thumbnailsNow = thumbnailsOf(now),
+                                 updated = catalog.block().mCatalogUpdated] {
+            return MovedItems(before, thumbnailsBefore, now, thumbnailsNow, updated);
+        };
+        m_moved.emplace(catalog.data(), now.data(), keepIDs ? catalog.data().nextItemID() : 0, compare);
     }
     return *m_moved;
 }

@@ -35,20 +35,30 @@ bool ItemsAsSeen::Seen::stillHolds(quint32 catalog) const
     return sameItems(now.data(), snapshot.data()) || std::ranges::all_of(items, isSame);
 }
 
-bool ItemsAsSeen::stillHold() const
+QString ItemsAsSeen::Seen::name() const
 {
-    for (const auto &[catalog, seen] : m_catalogs) {
-        const bool isBeingUpdated = dbIsCatalogLockedForUpdate(catalog);
-        if (!isBeingUpdated && seen.stillHolds(catalog))
-            continue;
-        const QString name = seen.snapshot.text(seen.snapshot.fields().value(CatalogField::Name));
-        if (isBeingUpdated)
-            tellCatalogIsBeingUpdated(name);
-        else
-            tellCatalogHasChanged(name);
+    return snapshot.text(snapshot.fields().value(CatalogField::Name));
+}
+
+QString ItemsAsSeen::changedCatalog() const
+{
+    const auto changed = std::ranges::find_if(
+        m_catalogs, [](const auto &catalog) { return !catalog.second.stillHolds(catalog.first); });
+    return changed == m_catalogs.end() ? QString() : changed->second.name();
+}
+
+bool ItemsAsSeen::stillHold(ItemUse use) const
+{
+    const auto updated = std::ranges::find_if(
+        m_catalogs, [](const auto &catalog) { return dbIsCatalogLockedForUpdate(catalog.first); });
+    if (use == ItemUse::Changes && updated != m_catalogs.end()) {
+        tellCatalogIsBeingUpdated(updated->second.name());
         return false;
     }
-    return true;
+    const QString changed = changedCatalog();
+    if (!changed.isNull())
+        tellCatalogHasChanged(changed);
+    return changed.isNull();
 }
 
 void tellCatalogIsBeingUpdated(const QString &name)

@@ -54,7 +54,7 @@ int removeRecord(ItemData &data, quint32 item)
     quint64 index = 0;
     const int error = memGetItemIndexFromID(data.items, item, &index);
     memDeleteAllFlexData(data.fields, item);
-    data.highestRemovedID = std::max(data.highestRemovedID, item);
+    data.highestUsedID = std::max(data.highestUsedID, item);
     return error ? error : memDeleteOneItem(data.items, index);
 }
 

@@ -101,6 +101,7 @@ int readItems(int file, const QString &path, StoredCatalog *stored)
     stored->namesAsInMemory = sections.namesAsInFile;
     stored->repaired = stored->repaired || sections.repaired;
     stored->contents.itemsLoaded = true;
+    stored->contents.readHighestUsedID();
     return readBlocks(file, path, stored);
 }
 

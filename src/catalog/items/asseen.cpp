@@ -12,8 +12,8 @@ ItemsAsSeen asSeen(const ItemList &items)
     return seen;
 }
 
-bool askAbout(const ItemList &items, const std::function<bool()> &question)
+bool askAbout(const ItemList &items, const std::function<bool()> &question, ItemUse use)
 {
     const ItemsAsSeen seen = asSeen(items);
-    return question() && seen.stillHold();
+    return question() && seen.stillHold(use);
 }

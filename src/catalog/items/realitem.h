@@ -19,7 +19,7 @@ public:
     bool isCatalog() const { return theClass == ItemClass::Catalog; }
     bool isCatalogFolder() const { return theClass == ItemClass::CatalogFolder; }
     bool hasCatalog() const { return isItem() || isCatalog(); }
-    // If so, the catalog can't be changed, and its files and folders will get new IDs.
+    // If so, most changes of the catalog are refused.
     bool isBeingUpdated() const
     {
         return hasCatalog() && (dbIsCatalogLockedForUpdate(catID) || CatalogStorage::hasUntoldUpdate(catID));

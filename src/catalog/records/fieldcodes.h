@@ -111,6 +111,9 @@ enum Code : quint32 {
     FormerVolume = 0x46564F4C, // what identified the volume that this one has replaced
     IndexGeneration = 0x47454E52, // the number of the tape index from which the catalog was made, as text
     UpdateNumber = 0x55504454, // u64, a new random number for every update: see UpdateMark
+    KeptItemIDs =
+        0x4B494453, // the latest update, and the one since which items keep their IDs: see UpdateMark
+    HighestItemID = 0x48494944, // u32, if that item was removed: new ones must get higher IDs
 };
 }
 

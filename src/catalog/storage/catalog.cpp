@@ -135,6 +135,8 @@ int Catalog::Private::apply(const std::function<int(Edit &)> &change)
         now = before;
         return error;
     }
+    if (now.data.highestUsedID != before.data.highestUsedID)
+        now.storeHighestUsedID();
     const bool changed =
         now.block != before.block || now.fields != before.fields || !now.data.isCopyOf(before.data);
     if (changed) {

@@ -44,7 +44,9 @@ struct NewCatalog {
     CatalogFields fields;
     ItemData data;
     std::unique_ptr<BLOBWriterRef> blocks; // may be null
-    bool keepsIDs = false; // the items are those of the catalog it replaces, only their thumbnails are new
+    bool onlyThumbnailsAreNew = false; // all else is as in the catalog that it replaces
+    // If this updates another catalog: items with lower IDs have them from there. 0: all IDs are new.
+    quint32 firstNewID = 0;
 };
 
 QString lsGetCatFileNameCFString(quint32 id);

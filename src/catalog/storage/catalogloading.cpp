@@ -88,10 +88,11 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     const bool changed = !isSameState(fresh.file, d.stored.file)
         || !fresh.headerBytes.startsWith(d.stored.headerBytes) || !fresh.saveMark.endsWith(d.stored.saveMark);
     const bool isUpdated = UpdateMark::of(fresh.contents) != UpdateMark::of(d.stored.contents);
+    const bool hasNewIDs = UpdateMark::ofIDs(fresh.contents) != UpdateMark::ofIDs(d.stored.contents);
     const CatalogRef known = CatalogList::singleton().find(catalog.id());
     const CatalogRef shown = changed && isUpdated && known.get() == &catalog ? known : nullptr;
     for (const QString &item : d.editsInFile.takeReplaced(fresh.contents)) {
-        if (!isUpdated) // an update gives the items new IDs
+        if (!isUpdated) // an update may have read the file again
             TavForceLog(
                 formatText("'%@': another computer has undone the edit of '%@'", {catalog.name(), item}));
     }
@@ -125,8 +126,8 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
             d.toldContents = std::move(d.now);
         d.now = std::move(merged);
         d.stored = std::move(fresh);
-        if (isUpdated)
-            d.editTimes.items.clear(); // they have new IDs now
+        if (hasNewIDs)
+            d.editTimes.items.clear();
         d.untoldUpdates += shown != nullptr;
         if (d.now.itemsLoaded)
             d.damagedFile.reset();
@@ -137,8 +138,8 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     CatalogList::singleton().refresh(catalog.id());
     if (changed)
         announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog.id()));
-    // Another computer has updated the catalog, so the IDs that windows remember now belong to other items.
-    // Tell them later, because a window may be loading the catalog right now.
+    // Another computer has updated the catalog. An older version gives all items new IDs, so those that
+    // windows remember may belong to others. Tell them later, because a window may be loading the catalog now.
     if (changed && isUpdated) {
         const auto tell = [shown, token = dbGetCatalogToken(catalog.id())] {
             if (shown) {

@@ -276,8 +276,12 @@ Result CatalogStorage::replace(const CatalogRef &catalog, const NewCatalog &cont
     CatalogContents now = {contents.block, contents.fields, contents.data, true};
     if (const Result refusal = keep ? keep(before, now) : Result())
         return refusal;
-    if (!contents.keepsIDs || !now.data.isCopyOf(contents.data)) // merged edits can change IDs
+    if (!contents.onlyThumbnailsAreNew || !now.data.isCopyOf(contents.data)) // merged edits can change IDs
         UpdateMark::renew(now.fields);
+    // Others may have added items during the update, which get new IDs then.
+    if (contents.firstNewID && before.data.nextItemID() <= contents.firstNewID)
+        UpdateMark::keepIDs(before, now);
+    now.storeHighestUsedID();
 
     using Blocks = CatalogWriting::Blocks;
     const bool keepsBlocks = !d.newBlocks && canKeepBlocks(d.stored.contents, contents);

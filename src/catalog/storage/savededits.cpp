@@ -17,7 +17,7 @@ void SavedEdits::add(const CatalogContents &before, const CatalogContents &saved
 {
     if (!before.itemsLoaded || !saved.itemsLoaded)
         return;
-    if (UpdateMark::of(before) != UpdateMark::of(saved)) // an update has given the items new IDs
+    if (UpdateMark::of(before) != UpdateMark::of(saved)) // an update may have read the files again
         return m_edits.clear();
     const auto note = [&](quint32 item) {
         const auto edit = m_edits.find(item);

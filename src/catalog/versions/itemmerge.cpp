@@ -4,7 +4,7 @@
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/versions/itemfinder.h"
-#include "catalog/versions/moveditems.h"
+#include "catalog/versions/itemsafterupdate.h"
 #include "catalog/versions/replacedtexts.h"
 #include "core/base/format.h"
 #include "core/text/strings.h"
@@ -54,7 +54,7 @@ std::function<quint32(quint32)> findWith(const std::shared_ptr<Finder> &finder)
 }
 
 ItemMerge::ItemMerge(const ItemData &base, const ItemData &mine, const ItemData &theirs,
-    const std::shared_ptr<MovedItems> &moved, LostEdits *lost, const NewerByItem &newer)
+    const std::shared_ptr<ItemsAfterUpdate> &moved, LostEdits *lost, const NewerByItem &newer)
     : m_base(base)
     , m_mine(mine)
     , m_theirs(theirs)
@@ -64,6 +64,7 @@ ItemMerge::ItemMerge(const ItemData &base, const ItemData &mine, const ItemData 
     , m_lost(lost)
     , m_newer(newer)
 {
+    m_result.highestUsedID = std::max(mine.highestUsedID, theirs.highestUsedID);
 }
 
 ItemData ItemMerge::run()
@@ -379,7 +380,7 @@ bool ItemMerge::isUntouched(quint32 item, quint32 place) const
     const ItemRecord *now = m_theirs.record(place);
     if (!now) // it's new or was already moved here
         return false;
-    before.id = now->id; // updates change IDs
+    before.id = now->id; // updates can change IDs
     before.parent = now->parent;
     return sameValues(before, *now) && itemValues(m_base.fields, item) == itemValues(m_theirs.fields, place);
 }

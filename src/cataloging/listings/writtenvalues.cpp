@@ -90,8 +90,13 @@ struct Successor {
 };
 }
 
-// Finds out what became of each item with values. Most are unchanged in their old place, which is faster to
-// tell than where the others are now.
+static bool hasValues(const ItemData &data, const ItemRecord &item)
+{
+    return item.isAnnotated() || hasStoredFindings(data, item);
+}
+
+// Finds out what became of each item. Most are unchanged in their old place, which is faster to tell than
+// where the others are now. If a program has kept the original of an edited file, that comes second.
 static std::vector<Successor> successors(
     const CatalogContents &catalog, const QString &fileBefore, const NewCatalog &fresh)
 {
@@ -105,10 +110,9 @@ static std::vector<Successor> successors(
     std::vector<Successor> found;
     for (quint64 index = 0; index < before.count(); ++index) {
         const ItemRecord &item = *before.recordAt(index);
-        if (!item.isAnnotated() && !hasStoredFindings(before, item))
-            continue;
         const ItemRecord *const inPlace = fresh.data.record(places.find(item.id));
-        if (inPlace && !item.isFolder() && isUnchanged(item, *inPlace) && mayBeSame(item.id, inPlace->id)) {
+        if (inPlace && item.isFolder() == inPlace->isFolder() && mayBeSame(item.id, inPlace->id)
+            && (item.isFolder() ? !hasValues(before, item) : isUnchanged(item, *inPlace))) {
             found.push_back({item.id, inPlace->id});
             continue;
         }
@@ -121,13 +125,19 @@ static std::vector<Successor> successors(
     return found;
 }
 
-int keepWrittenValues(const CatalogContents &before, const QString &fileBefore, NewCatalog &fresh)
+int keepWrittenValues(
+    const CatalogContents &before, const QString &fileBefore, NewCatalog &fresh, std::vector<quint32> *former)
 {
     WrittenValues values(before, fileBefore, fresh);
+    former->assign(fresh.data.count() + 1, 0);
+    quint32 last = 0;
     int error = 0;
     for (const Successor &item : successors(before, fileBefore, fresh)) {
-        if (!error)
-            error = values.keep(*before.data.record(item.before), *fresh.data.record(item.now));
+        const ItemRecord &was = *before.data.record(item.before);
+        if (std::exchange(last, item.before) != item.before)
+            (*former)[item.now] = item.before;
+        if (!error && hasValues(before.data, was))
+            error = values.keep(was, *fresh.data.record(item.now));
     }
     return error;
 }

@@ -67,9 +67,7 @@ void Annotations::keepOwnTexts(FoundEntry &entry, const FoundFolder &folder) con
     keep(ItemField::FinderTags, m_settings.finderTags, feCopyItemTags(path, m_settings.openMetaTags));
 }
 
-// Leaves out items without annotations, and folders that certainly are the same.
-std::vector<Annotations::Successor> Annotations::doubtfulItems(
-    const Recognized &found, const ItemData &now) const
+Annotations::MayBeOther Annotations::findDoubts(const Recognized &found) const
 {
     QSet<quint32> withOtherFiles; // and the folders around them
     for (quint32 folder : found.foldersWithOtherFiles) {
@@ -77,11 +75,18 @@ std::vector<Annotations::Successor> Annotations::doubtfulItems(
              at = m_items.data().record(at->parent))
             withOtherFiles.insert(at->id);
     }
-    const auto mayBeOther = [&](const ItemRecord &before, const ItemRecord &current) {
-        return folderNumber(before) && folderNumber(current)
-            ? folderNumber(before) != folderNumber(current)
+    return [=](const ItemRecord &before, const ItemRecord &now) {
+        return folderNumber(before) && folderNumber(now)
+            ? folderNumber(before) != folderNumber(now)
             : before.isOneFile() || withOtherFiles.contains(before.id);
     };
+}
+
+// Leaves out items without annotations, and folders that certainly are the same.
+std::vector<Annotations::Successor> Annotations::doubtfulItems(
+    const Recognized &found, const ItemData &now) const
+{
+    const MayBeOther mayBeOther = findDoubts(found);
     std::vector<Successor> doubtful;
     std::ranges::copy_if(found.doubtful, std::back_inserter(doubtful), [&](const Successor &item) {
         return isAnnotated(item.before)

@@ -33,6 +33,9 @@ public:
         QSet<quint32> textsFromFiles; // new IDs of items that have texts, but not from an old item
         std::vector<quint32> foldersWithOtherFiles; // old IDs, see FoundFolder::hasOtherFiles
     };
+    // Tells whether a doubtful item really may be another one, so that MovedItems has to compare it.
+    using MayBeOther = std::function<bool(const ItemRecord &before, const ItemRecord &now)>;
+    MayBeOther findDoubts(const Recognized &found) const;
     int settle(const Recognized &found, const std::function<MovedItems()> &movedItems, ItemData &now) const;
 
 private:

@@ -75,8 +75,6 @@ PreviousArchives::MatchedMembers PreviousArchives::match(quint32 archive, const 
 
 void PreviousArchives::recogniseMembers(quint32 archive, FoundMembers &members) const
 {
-    if (!m_annotations.areIn(archive))
-        return;
     const MatchedMembers matched = match(archive, members);
     for (size_t i = 0; i < matched.former.size(); ++i) {
         if (matched.former[i])

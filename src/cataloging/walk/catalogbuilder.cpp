@@ -51,6 +51,8 @@ quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint3
 {
     entry.record.id = m_nextID++;
     entry.record.parent = parent;
+    if (m_build.previous)
+        m_formerItems.push_back(entry.formerItem);
     if (!entry.isForReaders && !entry.previousItem && entry.values.isEmpty() && m_underWay.empty()) {
         addNameOnly(entry.record, entry.name);
         return entry.record.id;

@@ -19,6 +19,8 @@ public:
     // Returns the item's ID. If a reader treats a folder as one document, the folder's contents are dropped.
     quint32 add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     quint32 count() const { return m_nextID - 1; }
+    // What each item used to be in the version that is being updated, by its ID. See FoundEntry::formerItem.
+    const std::vector<quint32> &formerItems() const { return m_formerItems; }
     // The paths of files that the disk couldn't deliver. They keep what the previous version knows about
     // them, and the next update reads them again. Call this after finish().
     const QStringList &unread() const { return m_unread; }
@@ -67,6 +69,7 @@ private:
     CatalogBuild &m_build;
     ReaderSettings m_wanted;
     quint32 m_nextID = 1;
+    std::vector<quint32> m_formerItems{0};
     int m_error = 0;
     bool m_takesNoNewBlocks = false;
     quint64 m_nextLookAtRoom = 0; // when the blocks have this many bytes, check again whether there is room

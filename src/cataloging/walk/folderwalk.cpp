@@ -59,11 +59,7 @@ int FolderWalk::run()
     if (goesOn() && !m_builder.userDidCancel())
         m_result = rememberMissingFiles(m_build.data, m_missed.unclearFiles);
     if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
-        m_result = m_previous->annotations().settle(
-            m_recognized, [this] { return movedItems(); }, m_build.data);
-    if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
-        m_result = m_previous->leftSidecars().keepValues(
-            m_newcomers, [this] { return movedItems(); }, m_build.data);
+        m_result = settle();
     m_foundOnlyOthers = m_previous && goesOn() && findsOnlyOthers();
     if (m_isOlderDisk && !m_foundOnlyOthers && goesOn())
         m_missingOnOlderDisk = countMissingOnOlderDisk();
@@ -146,6 +142,42 @@ MovedItems FolderWalk::movedItems() const
 {
     return {m_previous->data(), m_thumbnailsBefore, m_build.data, thumbnailsIn(m_build.data, *m_build.blocks),
         m_previous->updated()};
+}
+
+int FolderWalk::settle()
+{
+    std::optional<MovedItems> moved; // comparing both versions takes long, so do it only once
+    findFormerItems(moved);
+    const int error = m_previous->annotations().settle(
+        m_recognized, [&] { return moved ? std::move(*moved) : movedItems(); }, m_build.data);
+    return error ? error
+                 : m_previous->leftSidecars().keepValues(
+                     m_newcomers, [this] { return movedItems(); }, m_build.data);
+}
+
+void FolderWalk::findFormerItems(std::optional<MovedItems> &moved)
+{
+    m_formerItems = m_builder.formerItems();
+    const auto compared = [&]() -> MovedItems & { return moved ? *moved : moved.emplace(movedItems()); };
+    const ItemData &before = m_previous->data();
+    const auto mayBeOther = m_previous->annotations().findDoubts(m_recognized);
+    for (const quint32 item : m_doubtfulNow) {
+        quint32 &former = m_formerItems[item];
+        if (mayBeOther(*before.record(former), *m_build.data.record(item)))
+            former = compared().formerly(item, former);
+    }
+    std::vector<bool> isKnown(before.nextItemID());
+    for (const quint32 former : m_formerItems)
+        isKnown[former] = true;
+    if (std::ranges::count(m_formerItems, 0u) == 1) // that of the top, so no item is new
+        return;
+    memWalkDynArray(before.items, [&](quint64, const void *item) {
+        const quint32 id = static_cast<const ItemRecord *>(item)->id;
+        const quint32 now = isKnown[id] ? 0 : compared().find(id);
+        if (now && !m_formerItems[now])
+            m_formerItems[now] = id;
+        return true;
+    });
 }
 
 // Other files can have the same names, such as the photos on another card of the same camera. So if no file
@@ -328,8 +360,11 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
     // If it's only a copy, the file itself may have been edited and renamed.
     const bool isDoubtful =
         entry.isDoubtful || entry.mayBeCopy || (entry.record.isFolder() && !folder.listed);
-    if (entry.formerItem && isDoubtful && !entry.record.isFolder())
-        m_doubtfulFiles.push_back(entry.formerItem);
+    if (entry.formerItem && isDoubtful) {
+        m_doubtfulNow.push_back(entry.record.id);
+        if (!entry.record.isFolder())
+            m_doubtfulFiles.push_back(entry.formerItem);
+    }
     if (entry.formerItem && isDoubtful && entry.isAnnotated())
         m_recognized.doubtful.push_back({entry.record.id, entry.formerItem, entry.ownTexts});
     if (!entry.ownTexts.isEmpty()

@@ -34,6 +34,9 @@ public:
     // The number of items that people would miss, if this may be an older copy of the disk that was
     // cataloged. Such a copy lacks what was added to the other one.
     quint64 missingOnOlderDisk() const { return m_missingOnOlderDisk; }
+    // What each item used to be in the catalog that is being updated, by its ID; 0 for new ones. Empty if
+    // the update didn't get to its end.
+    const std::vector<quint32> &formerItems() const { return m_formerItems; }
 
 private:
     bool open(FoundFolder &folder);
@@ -51,6 +54,8 @@ private:
     void tellOfKept(const QString &line) const;
     void addAsBefore(FoundFolder &folder, quint32 item, const std::vector<bool> &found);
     MovedItems movedItems() const;
+    int settle();
+    void findFormerItems(std::optional<MovedItems> &moved);
     bool findsOnlyOthers() const;
     quint64 countMissingOnOlderDisk() const;
     void meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, quint32 parent);
@@ -85,6 +90,8 @@ private:
     std::vector<quint32> m_newcomers; // media files that weren't in their places before
     QStringList m_elsewhere;
     std::vector<quint32> m_doubtfulFiles; // items whose files may be other ones now
+    std::vector<quint32> m_doubtfulNow; // the same, but by their new IDs, and with folders
+    std::vector<quint32> m_formerItems;
     bool m_foundUnchangedFile = false, m_foundOnlyOthers = false;
     bool m_isOlderDisk = false; // see FoundFolder::isOlder
     quint64 m_missingOnOlderDisk = 0;

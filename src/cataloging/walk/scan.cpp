@@ -7,6 +7,7 @@
 #include "cataloging/update/previousversion.h"
 #include "cataloging/volumes/volumefacts.h"
 #include "cataloging/walk/folderwalk.h"
+#include "cataloging/walk/keptids.h"
 #include "core/feedback/progress.h"
 #include "core/formats/imagedata.h"
 #include "metadata/client/helperclient.h"
@@ -118,6 +119,10 @@ static int scanInto(const catSettingsBlock &request, Progress &progress, ScanRes
     scan.catalogSets = build.catalogSets;
     scan.catalog.data = build.data;
     scan.catalog.blocks = std::move(build.blocks);
+    if (!walk.formerItems().empty()) {
+        if (const int error = keepIDs(walk.formerItems(), scan))
+            return error;
+    }
     if (request.isUpdate)
         shareWhatIsUnchanged(scan.previous.data, scan.catalog.data);
     describeContents(request, walk.totalSize(), scan.catalog);

@@ -76,7 +76,7 @@ QAction *addItemEntry(QMenu *menu, const QString &title, std::function<void()> r
     return menu->addAction(title, menu, [run] {
         auto *waiting = new QTimer(qApp);
         Notifications::center().observe(Notify::CatalogUpdated, waiting, [waiting] {
-            waiting->stop(); // the entry's IDs now belong to other items
+            waiting->stop(); // the entry's items may have moved
             waiting->deleteLater();
         });
         waiting->setSingleShot(true);
@@ -115,7 +115,7 @@ void fillContextMenu(QMenu *menu, const ItemRequest &request)
         else
             addCommand(menuAt(menu, command.place), command, request);
     }
-    // After an update, the IDs in the entries belong to other items. The observer is deleted with the
+    // After an update, the items in the entries may have moved or be gone. The observer is deleted with the
     // entries.
     if (QAction *first = menu->actions().value(0))
         Notifications::center().observe(Notify::CatalogUpdated, first, [menu] { menu->close(); });

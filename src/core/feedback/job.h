@@ -19,7 +19,7 @@ struct JobWaiting {
 
 // Runs the work on its own thread and returns its result. Call it on the main thread, which meanwhile handles
 // events: windows are redrawn, Stop works, and calls of RunLoop::onMain() are served. Timers of the RunLoop
-// are postponed, but an update of a catalog can finish and give items new IDs, so use runOnItems() for work
+// are postponed, but an update of a catalog can finish and find items gone, so use runOnItems() for work
 // on items.
 [[nodiscard]] int runJob(Progress &progress, const JobWork &work, const JobWaiting &waiting = {});
 [[nodiscard]] int runJob(const ProgressLook &look, const JobWork &work); // shows the progress panel

@@ -3,7 +3,6 @@
 #include "catalog/items/containers.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/itemsorting.h"
-#include "catalog/items/realitem.h"
 #include "core/base/log.h"
 #include "core/base/parallel.h"
 #include "core/base/runloop.h"
@@ -80,8 +79,8 @@ GalleryItems GalleryExport::itemsOf(const ItemRef &container, const QString &pat
             for (const ItemRef &item : contentsOf(*container)) {
                 const pmrToken real = item->realToken();
                 shown << (real.theClass == ItemClass::Item ? VextalItem::itemWithPMRToken(real) : item);
-                if (RealItem(*item).hasCatalog())
-                    m_catalogs << real.catID;
+                if (real.theClass == ItemClass::Item)
+                    m_seen.add(real.catID, real.catItemID);
             }
         },
         true);

@@ -1,10 +1,9 @@
 #pragma once
 
+#include "catalog/entries/itemsasseen.h"
 #include "core/feedback/progress.h"
 #include "export/gallery/galleryfailures.h"
 #include "export/gallery/gallerypages.h"
-
-#include <QSet>
 
 class FileFinder;
 
@@ -17,7 +16,7 @@ public:
     // Creates the folder `path` if necessary. Call this on any thread but the main one.
     void exportOneFolderToHTML(
         const ItemRef &container, const QString &path, const GalleryPages::Folder &folder);
-    const QSet<quint32> &catalogs() const { return m_catalogs; } // call this on the main thread
+    const ItemsAsSeen &seen() const { return m_seen; } // its items so far; call this on the main thread
 
 private:
     GalleryItems itemsOf(const ItemRef &container, const QString &path);
@@ -37,5 +36,5 @@ private:
     FileFinder &m_finder;
     std::mutex m_finding;
     GalleryFailures &m_failures;
-    QSet<quint32> m_catalogs;
+    ItemsAsSeen m_seen;
 };

@@ -35,25 +35,24 @@ bool isGalleryContainer(const VextalItem &item)
 }
 
 namespace {
-// Cancels the export when a catalog is updated, because its IDs then belong to other items.
+// Cancels the export if an update finds that some of its items were renamed, moved or deleted.
 class UpdateWatch {
 public:
     UpdateWatch(const GalleryExport &gallery, Progress &progress)
     {
         Notifications &center = Notifications::center();
         center.observe(Notify::DatabaseWillLoad, &m_observer, [&] { progress.cancel(); });
-        center.observe(Notify::CatalogUpdated, &m_observer, [&](const pmrToken &catalog) {
-            const quint32 updated = catalog.catID;
-            if (!gallery.catalogs().contains(updated))
-                return;
-            m_updated = updated;
-            progress.cancel();
+        center.observe(Notify::CatalogUpdated, &m_observer, [&] {
+            if (const QString changed = gallery.seen().changedCatalog(); !changed.isNull()) {
+                m_changed = changed;
+                progress.cancel();
+            }
         });
     }
-    quint32 updatedCatalog() const { return m_updated; }
+    const QString &changedCatalog() const { return m_changed; }
 
 private:
-    quint32 m_updated = 0;
+    QString m_changed; // its name
     QObject m_observer;
 };
 
@@ -97,7 +96,7 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
     FileFinder finder;
     GalleryFailures failures;
     const TargetFolder target(folder);
-    quint32 updated = 0;
+    QString changed;
     for (const ItemRef &container : containers) {
         const QString name = container->name();
         GallerySettings own = settings;
@@ -132,7 +131,7 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
             unfinished.giveUp();
             return isLost ? error : Result(Result::Ok); // then the next gallery can't be written, either
         });
-        updated = watch.updatedCatalog();
+        changed = watch.changedCatalog();
         if (progress.isCancelled() || failures.mustStop()) { // half a gallery would look whole
             const auto remove = [&](Progress &) {
                 platform::removeUnfinished(fileSystemPath(path));
@@ -149,7 +148,7 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
             break;
     }
     failures.tell();
-    if (updated)
-        tellCatalogHasChanged(dbGetCatalogString(updated, CatalogString::Name));
+    if (!changed.isNull())
+        tellCatalogHasChanged(changed);
     return firstPage;
 }

@@ -136,13 +136,15 @@ Result KmzRun::pack()
 }
 }
 
-// Returns Result::Cancelled if a catalog was updated, because its IDs then belong to other items. People have
-// already been told in that case.
+// Returns Result::Cancelled if an update has found other files in their places. People have already been told
+// in that case.
 static Result runWithPanel(KmzRun &run, const ItemList &items, const QString &name)
 {
     PanelProgress progress({.title = name, .total = quint64(items.size())});
-    const ItemJob job = {
-        .title = Text::KmzExport, .operation = Text::ToExportKmz, .files = ItemJob::Files::Untouched};
+    const ItemJob job = {.title = Text::KmzExport,
+        .operation = Text::ToExportKmz,
+        .files = ItemJob::Files::Untouched,
+        .use = ItemUse::OnlyReads};
     quint64 done = 0;
     const bool wereAllSeen = runOnItems(items, job, [&](const VextalItem &item, const QString &) {
         progress.setDone(done++);

@@ -1,6 +1,7 @@
 #include "export/lists/listsource.h"
 
 #include "catalog/items/containers.h"
+#include "catalog/items/realitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/storage/cataloglist.h"
@@ -21,7 +22,7 @@ ListMembers::ListMembers(const ItemRef &collection)
         if (id == noID || m_marks.contains(id))
             continue;
         if (const CatalogRef catalog = CatalogList::singleton().find(id))
-            m_marks.insert(id, UpdateMark::of(catalog->contents()));
+            m_marks.insert(id, UpdateMark::ofIDs(catalog->contents()));
     }
 }
 
@@ -36,9 +37,10 @@ bool ListMembers::forEach(ListOutcome &outcome, const std::function<bool(VextalI
             reads.reset();
             reads.emplace();
             holds =
-                id == noID || UpdateMark::of(ItemReader(id, 0).snapshot().contents()) == m_marks.value(id);
+                id == noID || UpdateMark::ofIDs(ItemReader(id, 0).snapshot().contents()) == m_marks.value(id);
         }
-        if (!holds)
+        const RealItem real(*item);
+        if (!holds || (real.isItem() && !ItemReader(real.catID, real.catItemID)))
             ++outcome.leftOut;
         else if (!use(*item))
             return false;

@@ -14,7 +14,7 @@ struct ListOutcome {
     int result = Result::Ok; // Result::Cancelled if people pressed Stop
     QString failed; // path of the file that couldn't be written
     QStringList unreadCatalogs; // names of catalogs that couldn't be read
-    // Skipped items, because their catalog was updated meanwhile and their IDs may belong to others.
+    // Items that had gone when their turn came, because people or an update have removed or moved them.
     quint64 leftOut = 0;
 };
 

@@ -190,8 +190,10 @@ bool exportPhotosDoTheExport(const ItemList &items, const PhotoExport &settings)
     if (!isMarkedAsWanted(settings.watermark))
         return false;
     PhotoExportRun run(items, settings);
-    const bool isComplete = runOnFiles(items, {.title = Text::ExportPhotos, .operation = Text::ToExportPhoto},
-        [&run](const VextalItem &item, const QString &path) { return run.workFor(item, path); });
+    const ItemJob job = {
+        .title = Text::ExportPhotos, .operation = Text::ToExportPhoto, .use = ItemUse::OnlyReads};
+    const bool isComplete = runOnFiles(
+        items, job, [&run](const VextalItem &item, const QString &path) { return run.workFor(item, path); });
     if (const int error = run.folderError())
         ioErrorNameRef(Text::ToExportPhotos, error, settings.folder);
     tellAboutFiles(run.damaged(), Text::DamagedPhotoExported, Text::DamagedPhotosExported);

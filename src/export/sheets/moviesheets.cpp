@@ -96,6 +96,7 @@ bool makeMovieSheets(const ItemList &movies, const MovieSheets &settings)
 {
     const ItemJob job = {.title = Text::MakingMovieSheets,
         .operation = Text::ToMakeMovieSheet,
+        .use = ItemUse::OnlyReads,
         .stepsOfItem = settings.look.rows * settings.look.columns};
     const TargetFolder target(settings.folder);
     qsizetype made = 0;

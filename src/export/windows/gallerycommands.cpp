@@ -20,7 +20,7 @@ void exportItemListToHTML(const ItemRequest &request)
     std::optional<GallerySettings> settings;
     QString folder;
     VXWebGalleryController dialog(containers, request.window.widget);
-    const bool isWanted = askAbout(containers, [&] {
+    const auto question = [&] {
         if (dialog.exec() != QDialog::Accepted)
             return false;
         settings = dialog.startExport();
@@ -28,8 +28,8 @@ void exportItemListToHTML(const ItemRequest &request)
             return false;
         folder = askForFolder(request.window.widget, Text::ChooseGalleryFolder(), Text::ExportGallery());
         return !folder.isNull();
-    });
-    if (!isWanted)
+    };
+    if (!askAbout(containers, question, ItemUse::OnlyReads))
         return;
     const QString page = exportWebGalleries(containers, *settings, folder);
     ask<Sounds>()->playShortSound();

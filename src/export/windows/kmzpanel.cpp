@@ -87,7 +87,7 @@ void exportKmz(const ItemRequest &request)
         return;
     }
     PMRSavePanel panel(request.window.widget);
-    if (askAbout(request.items, panel) && gpsExportToKMZ(request.items, panel.settings()))
+    if (askAbout(request.items, panel, ItemUse::OnlyReads) && gpsExportToKMZ(request.items, panel.settings()))
         ask<Sounds>()->playShortSound();
 }
 

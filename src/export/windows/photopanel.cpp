@@ -333,11 +333,11 @@ void VXExportPhotoPanel::doExport()
     if (!wanted)
         return;
     remember(*wanted);
-    const ItemList items = std::exchange(m_items, {});
-    const ItemsAsSeen seen = std::exchange(m_seen, {});
-    hide();
-    if (seen.stillHold())
-        exportPhotosDoTheExport(items, *wanted);
+    if (!m_seen.stillHold(ItemUse::OnlyReads))
+        return;
+    const ItemList items = m_items;
+    cancel();
+    exportPhotosDoTheExport(items, *wanted);
 }
 
 void VXExportPhotoPanel::cancel()
@@ -372,7 +372,7 @@ static void exportPhotosOf(const ItemRequest &request)
             displayMessage(CountedText{Text::OnePhotoIsLeftOut, Text::PhotosAreLeftOut}(others));
         return true;
     };
-    if (askAbout(readable, tellOfOthers))
+    if (askAbout(readable, tellOfOthers, ItemUse::OnlyReads))
         exportPhotos(readable);
 }
 

@@ -141,7 +141,7 @@ Result PhotoSheet::print(QPrinter &printer)
     const ItemsAsSeen seen = asSeen(m_shown);
     PanelProgress progress({Text::PhotoContactSheet(), Text::WritingFiles});
     const Result error = m_view->print(printer, &progress);
-    return progress.isCancelled() || !seen.stillHold() ? Result::Cancelled : error;
+    return progress.isCancelled() || !seen.stillHold(ItemUse::OnlyReads) ? Result::Cancelled : error;
 }
 
 void PhotoSheet::writeContactSheetToFile(const QString &path)

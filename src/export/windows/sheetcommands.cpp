@@ -27,7 +27,7 @@ void showMovieContactSheetForItems(const ItemList &movies, QWidget *parent)
     if (const QString path = first.currentPath(true); !feFileExists(path))
         return ioErrorNameRef(Text::ToFindOriginal, whyNotFound(path, first.realToken().catID), first.name());
     QSRMovieContactSheet dialog(movies, parent);
-    if (!askAbout(movies, dialog))
+    if (!askAbout(movies, dialog, ItemUse::OnlyReads))
         return;
     makeMovieSheets(movies, dialog.sheets());
 }
@@ -84,7 +84,7 @@ void photoContactSheet(const ItemRequest &request)
         return QApplication::beep();
     const QString title = photos.container->name();
     KVPhotoContactSheet dialog(items, title, request.window.widget);
-    if (askAbout(items, dialog))
+    if (askAbout(items, dialog, ItemUse::OnlyReads))
         PhotoSheet(items, title).writeContactSheetToFile(dialog.file());
 }
 

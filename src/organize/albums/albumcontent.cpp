@@ -27,7 +27,7 @@ quint32 catalogOf(const QByteArray &uuid)
 // there has got its name, this returns nameIsTaken: the album would confuse the two after a restart.
 constexpr quint32 nameIsTaken = noID;
 std::vector<quint32> idsAfterUpdate(
-    const std::vector<AlbumContent::Item *> &items, const CatalogSnapshot &now, MovedItems &moved)
+    const std::vector<AlbumContent::Item *> &items, const CatalogSnapshot &now, ItemsAfterUpdate &moved)
 {
     std::vector<quint32> found;
     std::vector<size_t> missing;

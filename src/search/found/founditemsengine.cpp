@@ -21,6 +21,39 @@ void itemRenamed(const pmrToken &item)
         part->forgetNames();
 }
 
+bool haveSameIDs(const ListedPart &part, const Catalog &catalog)
+{
+    return UpdateMark::ofIDs(catalog.contents()) == part.ofIDs();
+}
+
+// Whether every result from this catalog is still there, and has the same ID.
+bool haveAllStayed(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    ItemData items;
+    if (!catalog || catalog->load(&items) != Result::Ok)
+        return false;
+    bool haveStayed = true;
+    for (const FoundList::Entry &entry : FoundList::singleton().entries()) {
+        if (entry.part->catalog() != id)
+            continue;
+        haveStayed = haveStayed && haveSameIDs(*entry.part, *catalog);
+        entry.forEachHit(0, [&](const FoundList::PartRef &part, quint32 hit) {
+            const quint32 item = part->hit(hit).item;
+            haveStayed = haveStayed && (item == 0 || items.record(item));
+        });
+    }
+    return haveStayed;
+}
+
+void forgetNames(quint32 catalog)
+{
+    for (const FoundList::Entry &entry : FoundList::singleton().entries()) {
+        if (entry.part->catalog() == catalog)
+            entry.part->forgetNames();
+    }
+}
+
 // Returns whether there were any. If `catalog` is null, it was deleted.
 bool dropVanished(const ListedPart &part, const CatalogRef &catalog)
 {
@@ -28,7 +61,7 @@ bool dropVanished(const ListedPart &part, const CatalogRef &catalog)
     const bool isOfItems = part.hit(part.firstID()).item != 0;
     if (catalog && !isOfItems)
         return false;
-    const bool idsHold = catalog && UpdateMark::of(catalog->contents()) == part.catalogUpdated();
+    const bool idsHold = catalog && haveSameIDs(part, *catalog);
     if (idsHold && catalog->load(&items) != Result::Ok)
         return false;
     bool any = false;
@@ -91,10 +124,7 @@ void VXFoundItemsEngine::catalogChanged(const pmrToken &catalog)
     const bool isUpdated = CatalogStorage::hasUntoldUpdate(catalog.catID); // catalogUpdated() follows
     if (catalog.theClass != ItemClass::Catalog || isUpdated)
         return;
-    for (const FoundList::Entry &entry : FoundList::singleton().entries()) {
-        if (entry.part->catalog() == catalog.catID)
-            entry.part->forgetNames();
-    }
+    forgetNames(catalog.catID);
     m_changed.insert(catalog.catID);
     lookForVanishedHitsSoon();
 }
@@ -105,6 +135,8 @@ void VXFoundItemsEngine::catalogUpdated(quint32 catalog)
         m_updatedDuringSearch.insert(catalog);
     if (!FoundList::singleton().hasCatalog(catalog))
         return;
+    if (haveAllStayed(catalog))
+        return forgetNames(catalog);
     m_searchIsSpoilt = m_isSearching;
     clearList();
 }

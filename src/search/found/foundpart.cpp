@@ -15,7 +15,7 @@ static void addHit(FoundPart &part, FoundHit hit, QByteArrayView name, const Cat
     hit.nameStart = quint32(part.names.size());
     if (part.hits.empty()) {
         part.catalog = catalog.block.mCatID;
-        part.catalogUpdated = UpdateMark::of(catalog);
+        part.ofIDs = UpdateMark::ofIDs(catalog);
     }
     part.hits.push_back(hit);
     if (textEncoding(catalog) == TextEncoding::MacRoman && !isAscii(name))

@@ -24,7 +24,7 @@ struct FoundHit {
 // them and delivers them all at once. For searches on disks, these are files without a catalog.
 struct FoundPart {
     quint32 catalog = 0;
-    UpdateMark catalogUpdated; // another update makes the item IDs invalid
+    UpdateMark ofIDs; // the item IDs are valid as long as the catalog has the same one
     std::vector<FoundHit> hits;
     QByteArray names; // UTF-8
     std::vector<std::shared_ptr<LiveFile>> files; // for a search on disks; one for each result
@@ -41,7 +41,7 @@ public:
     ListedPart(FoundPart &&found, quint32 firstID); // needs at least one result
 
     quint32 catalog() const { return m_found.catalog; }
-    UpdateMark catalogUpdated() const { return m_found.catalogUpdated; }
+    UpdateMark ofIDs() const { return m_found.ofIDs; }
     // The IDs of its results: from the first to one before the end.
     quint32 firstID() const { return m_firstID; }
     quint32 endID() const { return m_firstID + quint32(m_found.hits.size()); }

@@ -327,18 +327,24 @@ TEST_F(WebGallery, LeavesNothingBehindWhenTheDiskIsFull)
     EXPECT_EQ(bench.alerts.size(), 1);
 }
 
-TEST_F(WebGallery, StopsIfAnUpdateChangesTheIDsOfItsItems)
+TEST_F(WebGallery, StopsOnlyIfAnUpdateFindsThatItsItemsHaveChanged)
 {
     catalogPhotos();
     GallerySettings settings = settingsFor(ownGalleryTemplates().first());
-    std::atomic<bool> isUpdated = false;
-    settings.watermark = [&](const QImage &) {
-        if (!isUpdated.exchange(true))
-            RunLoop::onMain([&] { EXPECT_EQ(bench.update(stored).result, 0); }, true);
-        return QImage();
-    };
-    EXPECT_TRUE(exported(settings).isNull());
-    ASSERT_EQ(bench.alerts.size(), 1);
+    for (const bool isRenamed : {false, true}) {
+        std::atomic<bool> isUpdated = false;
+        const auto update = [&] {
+            isRenamed ? bench.move("wide.jpg", "other.jpg") : bench.write("0 new.txt");
+            EXPECT_EQ(bench.update(stored).result, 0);
+        };
+        settings.watermark = [&](const QImage &) {
+            if (!isUpdated.exchange(true))
+                RunLoop::onMain(update, true);
+            return QImage();
+        };
+        EXPECT_EQ(exported(settings).isNull(), isRenamed);
+        EXPECT_EQ(bench.alerts.size(), isRenamed);
+    }
     EXPECT_TRUE(bench.alerts[0].message.contains("Disk"));
 }
 
