@@ -1,7 +1,11 @@
 #include "cataloging/handover.h"
 
+#include "catalog/contents/textencoding.h"
+#include "catalog/contents/updatemark.h"
 #include "catalog/database/catalogupdate.h"
 #include "catalog/database/serialnumbers.h"
+#include "catalog/entries/itemeditor.h"
+#include "catalog/entries/lostandfound.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/library/catalogadding.h"
@@ -12,6 +16,7 @@
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/request/keywordlists.h"
 #include "cataloging/request/updaterlog.h"
+#include "cataloging/update/valueditems.h"
 #include "cataloging/volumes/mountcache.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -100,13 +105,41 @@ bool isUpdateAwaited(quint32 catalog)
     return !CatalogStorage::hasUntoldUpdate(catalog) && (!peopleOfUpdate || peopleOfUpdate->stillWait());
 }
 
+// Saves what people wrote about items that an update misses, before the catalog loses them.
+static Result keepMissing(const ScanResult &scan, quint32 id)
+{
+    const ItemData &now = scan.catalog.data;
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog || !scan.previous.itemsLoaded || sameItems(scan.previous.data, now))
+        return Result::Ok;
+    const QList<quint32> inAlbums = ask<Albums>()->albumsByItem(id).keys();
+    std::vector<quint32> missing;
+    writeBehindPanel([&] {
+        const ItemData before = withTextsInUtf8(scan.previous).data;
+        missing = ValuedItems(before, {inAlbums.begin(), inAlbums.end()}).missingIn(now, [&] {
+            return MovedItems(before, storedThumbnails(before, catalog->path()), now,
+                scan.catalog.blocks ? thumbnailsIn(now, *scan.catalog.blocks) : storedThumbnails(now),
+                scan.previous.block.mCatalogUpdated);
+        });
+        return int(Result::Ok);
+    });
+    // If somebody else has updated the catalog, this update is refused, and the IDs belong to other items
+    // now.
+    const bool isOvertaken = UpdateMark::of(catalog->contents()) != UpdateMark::of(scan.previous);
+    return isOvertaken ? Result(Result::Ok) : LostAndFound::singleton().keep(id, missing);
+}
+
 Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeople &people, quint32 id)
 {
     if (const CatalogRef catalog = CatalogList::singleton().find(id))
         passOnWhatWaits(catalog); // while its items still have their IDs
     announce(Notify::CatalogWillUpdate, dbGetCatalogToken(id));
-    if (const int error = lsDoAnUpdate(std::move(scan.catalog), id, scan.previous, writeBehindPanel)) {
+    Result error = keepMissing(scan, id);
+    if (!error)
+        error = lsDoAnUpdate(std::move(scan.catalog), id, scan.previous, writeBehindPanel);
+    if (error) {
         announce(Notify::CatalogUpdateFailed, dbGetCatalogToken(id));
+        LostAndFound::singleton().giveBack(id);
         return error;
     }
     rememberVolume(id, scan);
@@ -114,6 +147,7 @@ Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeop
     passOnMetadata(scan.catalogSets, id);
     const QScopedValueRollback announcing(peopleOfUpdate, &people);
     announce(Notify::CatalogUpdated, dbGetCatalogToken(id));
+    LostAndFound::singleton().giveBack(id);
     return 0;
 }
 

@@ -12,6 +12,7 @@
 #include "catalog/library/catalogactions.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/storage/catalogstorage.h"
+#include "cataloging/handover.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
@@ -65,14 +66,13 @@ protected:
     static void update(const ItemRef &catalog, const std::vector<SampleFile> &files,
         const std::function<void(NewCatalog &)> &prepare = {})
     {
-        const pmrToken token = catalog->token();
-        Notifications::center().post(Notify::CatalogWillUpdate, token);
-        NewCatalog fresh;
-        fresh.data = sampleItems(files);
+        ScanResult scan;
+        scan.previous = CatalogSnapshot(catalog->itemID()).contents();
+        scan.catalog.data = sampleItems(files);
         if (prepare)
-            prepare(fresh);
-        ASSERT_EQ(lsDoAnUpdate(std::move(fresh), catalog->itemID()), 0);
-        Notifications::center().post(Notify::CatalogUpdated, token);
+            prepare(scan.catalog);
+        UnseenProgress progress;
+        ASSERT_EQ(catalogDoAnUpdate(scan, progress, {}, catalog->itemID()), 0);
     }
 
     // So that updates can tell files of different sizes apart.
@@ -316,6 +316,7 @@ TEST_P(AlbumsOfAnEarlierRun, KeepPhotosThatWereRenamedOrMovedAroundTheTimeWhenTh
     }
     ASSERT_TRUE(library.database->mayQuit());
     library.database.reset();
+    QDir(place).removeRecursively(); // LostAndFound has made it again
     ASSERT_TRUE(QDir().rename(away, place));
 
     for (int start = 0; start < 2; ++start) {
@@ -602,13 +603,8 @@ TEST_F(AlbumTests, ADifferentPhotoWithTheSameNameIsNeverShown)
     EXPECT_TRUE(contentOf(file("Best")).contains("<iPFolder>DCIM</iPFolder>"));
 
     const quint32 again = restart("Best");
-    EXPECT_EQ(albums->badge({ItemClass::Album, again, 0}), 1) << "opens the catalog";
-    Announcements heard;
-    for (int times = 0; times < 2; ++times) {
-        EXPECT_EQ(shown(again), QStringList());
-        RunLoop::runFor(0.01);
-    }
-    EXPECT_EQ(heard.taken(), QStringList("albumItemsChanged cMAL " + QString::number(again)));
+    EXPECT_EQ(albums->badge({ItemClass::Album, again, 0}), 0);
+    EXPECT_EQ(shown(again), QStringList());
 }
 
 TEST_F(AlbumTests, AMissingPhotoComesBackOnlyAsANewFile)

@@ -4,6 +4,7 @@
 #include "catalog/database/catalogupdate.h"
 #include "catalog/entries/itemadding.h"
 #include "catalog/entries/itemeditor.h"
+#include "catalog/entries/lostandfound.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/hooks/searches.h"
 #include "catalog/items/items.texts.h"
@@ -344,6 +345,7 @@ ItemList RemovedItems::saveRestored(const Restored &restored) const
         (saved ? saved : storeBlocks(*catalog, newIDs)).logFailure("restoring the thumbnails of items");
     // Again, because the lists lose the new items if the save merges them with a changed file.
     m_putIntoLists();
+    LostAndFound::singleton().giveBack(m_catalog);
     ItemList outermost;
     for (const Outermost &item : m_outermost) {
         if (const quint32 id = newIDs.value(item.item))

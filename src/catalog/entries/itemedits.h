@@ -57,7 +57,8 @@ Result dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item,
 // all together: that takes only one edit and one save. If `save` is false, save the catalog afterward.
 Result dbDeleteCatalogItem(quint32 catalog, quint32 item);
 Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items, bool save = true);
-// The same for updates: this doesn't check refusalOfChanges().
+// The same if the files are gone from the disk, perhaps because people have moved them to the Trash.
+// LostAndFound keeps what people wrote about them. This doesn't check refusalOfChanges().
 Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items, bool save = true);
 // Every parent needs a lower ID than its children. So if the new folder has a higher ID than the item, the
 // item and everything inside it get new IDs.

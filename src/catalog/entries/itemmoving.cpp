@@ -36,7 +36,7 @@ Result trashWithEntries(const QString &path, quint32 catalog, quint32 entry)
     if (!error)
         error = settleInTrash(replaced.files);
     if (!error && !replaced.items.empty())
-        dbDeleteCatalogItems(catalog, replaced.items)
+        dbCatItemFilesAreGone(catalog, replaced.items)
             .logFailure("removing replaced items from their catalog");
     return error;
 }

@@ -231,6 +231,11 @@ void ItemReference::follow(const ItemReader &item)
     folder = folderForReference(item);
 }
 
+ItemReference ItemReference::asLost() const
+{
+    return {uuid, {}, noID, name, created, folder};
+}
+
 std::vector<quint32> findReferenced(
     const CatalogSnapshot &catalog, std::span<const ItemReference *const> references)
 {

@@ -9,9 +9,8 @@
 // the catalog is made again and its items get new IDs. Texts are stored as UTF-8 without escaping:
 //    <item>
 //    <uuid>, <catName>     of the catalog
-//    <itemID>              0: the catalog itself, and nothing follows; noID: missing since an update
-//    <iName>               on disk
-//    <iCrRWDate>           creation date, in catalog time
+//    <itemID>              0: the catalog itself, and nothing follows; noID: its file is missing
+//    (LostAndFound) <iName>               on disk <iCrRWDate>           creation date, in catalog time
 //    <iPFolder>            the name of its folder, "/" at the top
 //    </item>
 struct ItemReference {
@@ -28,6 +27,9 @@ struct ItemReference {
 
     static ItemReference to(quint32 catalog, quint32 item); // empty if the catalog has no UUID
     void follow(const ItemReader &item); // takes the item's current name and folder
+    // What albums call the item while its file is missing. The catalog's name is left out, because people can
+    // change it.
+    ItemReference asLost() const;
 };
 
 // Finds the items for references to the same catalog. Cameras reuse names, so a name alone is never enough.

@@ -1,9 +1,11 @@
 #include "catalog/entries/itemedits.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/contents/updatemark.h"
 #include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemadding.h"
 #include "catalog/entries/itemeditor.h"
+#include "catalog/entries/lostandfound.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
@@ -254,18 +256,7 @@ Result dbCatItemAddItems(quint32 catalog, std::vector<AddedItem> &items)
     return Result::Ok;
 }
 
-Result dbDeleteCatalogItem(quint32 catalog, quint32 item)
-{
-    return dbDeleteCatalogItems(catalog, {item});
-}
-
-Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items, bool save)
-{
-    const Result refusal = refusalOfChanges();
-    return refusal ? refusal : dbCatItemFilesAreGone(catalog, items, save);
-}
-
-Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items, bool save)
+static Result removeItems(quint32 catalog, const std::vector<quint32> &items, bool save)
 {
     ask<Albums>()->itemsWillChange(catalog);
     std::vector<quint32> removed;
@@ -286,6 +277,31 @@ Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items,
     if (save)
         lsSaveOneCatalog(catalog).ignore("the periodic save tries again, and tells people");
     return Result::Ok;
+}
+
+Result dbDeleteCatalogItem(quint32 catalog, quint32 item)
+{
+    return dbDeleteCatalogItems(catalog, {item});
+}
+
+Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items, bool save)
+{
+    const Result refusal = refusalOfChanges();
+    return refusal ? refusal : removeItems(catalog, items, save);
+}
+
+Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items, bool save)
+{
+    if (!takesEdits(catalog))
+        return refusalOfEdits(catalog);
+    const CatalogSnapshot before(catalog);
+    std::vector<quint32> gone = before.outermost(items);
+    for (const quint32 item : std::vector(gone))
+        std::ranges::copy(before.descendants(item), std::back_inserter(gone));
+    LostAndFound::singleton().keep(catalog, gone).logFailure("keeping what people wrote about missing files");
+    if (UpdateMark::of(CatalogSnapshot(catalog).contents()) != UpdateMark::of(before.contents()))
+        return Result::UpdateOvertaken; // the IDs belong to other items now
+    return removeItems(catalog, items, save);
 }
 
 Result dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quint32 *newID)

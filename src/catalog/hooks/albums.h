@@ -46,6 +46,13 @@ public:
     virtual void itemsWillMerge(quint32 /*catalog*/, const References & /*references*/) { }
     // Call this after the merge, which may bring new items that albums refer to already.
     virtual void itemsHaveMerged(quint32 /*catalog*/) { }
+    // For LostAndFound. Albums keep the places of files that are gone until it finds them again, perhaps in
+    // another catalog. `references` are those that ItemReference::asLost() returned for them.
+    virtual void filesAreGone(quint32 /*catalog*/, const QSet<quint32> & /*items*/) { }
+    virtual void filesAreBack(
+        quint32 /*formerCatalog*/, quint32 /*catalog*/, const References & /*references*/)
+    {
+    }
     // Call this before items are deleted. If the items are restored later, call the returned function to put
     // them back in their old places in their albums.
     virtual std::function<void()> placesOf(quint32 /*catalog*/, const std::vector<quint32> & /*items*/)

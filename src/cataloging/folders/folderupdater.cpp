@@ -6,6 +6,7 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemrenaming.h"
+#include "catalog/entries/lostandfound.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
@@ -253,6 +254,7 @@ Result FolderUpdate::run(const QString &name)
     m_beingUpdated.reset();
     const Result error = apply();
     save();
+    LostAndFound::singleton().giveBack(m_catalog);
     if (error)
         return error;
     UnseenProgress progress;

@@ -18,10 +18,12 @@ static bool isOnDisk(const QString &volumePath)
     return volume && volume->device.startsWith("/dev/");
 }
 
-PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSource &source)
+PreviousVersion::PreviousVersion(
+    const CatalogContents &contents, const ScanSource &source, const QSet<quint32> &inAlbums)
     : m_source(source)
     , m_updated(contents.block.mCatalogUpdated)
     , m_items(contents)
+    , m_valued(m_items.data(), inAlbums)
     , m_shifts(m_items, source.path, source.minutes)
     , m_annotations(m_items, source.settings)
     , m_archives(m_items, m_annotations, source.settings)

@@ -23,7 +23,8 @@ bool becomesOneFile(QByteArrayView folderName, const ItemRecord &folder, const R
 // labeled, commented or renamed something in it.
 class PreviousVersion {
 public:
-    PreviousVersion(const CatalogContents &contents, const ScanSource &source);
+    PreviousVersion(
+        const CatalogContents &contents, const ScanSource &source, const QSet<quint32> &inAlbums = {});
 
     const ItemData &data() const { return m_items.data(); }
     MacSeconds updated() const { return m_updated; }
@@ -41,6 +42,11 @@ public:
     // only if people have labeled, commented or renamed something in it.
     void recall(FoundFolder &folder) const;
     FoundEntry asItWas(const ItemRecord &item) const { return m_items.asItWas(item); }
+    // Whether people wrote something about the file that this was, or put it into an album.
+    bool isValued(const FoundEntry &file) const
+    {
+        return file.formerItem && m_valued.contain(*data().record(file.formerItem));
+    }
     bool hasNumberOf(const FoundEntry &file) const { return m_items.file(file.fileNumber); }
     bool isInItsPlace(const ItemRecord &item) const { return m_places.isInItsPlace(item); }
     // The dates that a file or folder had in the catalog before the computer's clock changed to another time
@@ -89,6 +95,7 @@ private:
     const ScanSource &m_source;
     const MacSeconds m_updated;
     const PreviousItems m_items;
+    const ValuedItems m_valued;
     const ClockShifts m_shifts;
     const Annotations m_annotations;
     const PreviousArchives m_archives;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/contents/catalogcontents.h"
+#include "catalog/versions/moveditems.h"
 
 #include <QSet>
 
@@ -22,6 +22,9 @@ public:
     bool exist() const { return existBeyond({}); }
     bool existBeyond(const std::vector<bool> &known) const { return countBeyond(known) > 0; }
     quint64 countBeyond(const std::vector<bool> &known) const; // items that aren't marked there by their IDs
+    // Those that are nowhere in a newer version. `compare` takes long, and is called only if something isn't
+    // in its old place.
+    std::vector<quint32> missingIn(const ItemData &now, const std::function<MovedItems()> &compare) const;
 
 private:
     const ItemData &m_items;

@@ -39,9 +39,9 @@ bool isDamagedEntry(int error)
 
 // Uncompressed scans all have the same size, and people retag and rename whole albums of songs or films at
 // once. Only their numbers tell which is which. New files need them, too: catalogs store no seconds, so
-// another file that gets the same name in this minute would have the same dates. Other files have more that
-// lasts, such as a photo's capture date. Numbers for all of them would make updates of large catalogs much
-// slower.
+// another file that gets the same name in this minute would have the same dates. LostAndFound needs the
+// numbers of files that people would miss. Other files have more that lasts, such as a photo's capture date.
+// Numbers for all of them would make updates of large catalogs much slower.
 static void storeNumbers(
     const ScanSource &source, const PreviousVersion *previous, std::vector<FoundEntry> &entries)
 {
@@ -53,11 +53,12 @@ static void storeNumbers(
     }
     for (FoundEntry &entry : entries) {
         const bool hadEqual = previous && previous->hasNumberOf(entry); // which may be gone now
+        const bool isValued = previous && previous->isValued(entry);
         const bool isNew = entry.record.created >= now;
         const bool isSongOrFilm =
             entry.isForReaders && fileKinds(entry.name) & (FileKind::Song | FileKind::Movie);
         if (entry.fileNumber
-            && (isNew || isSongOrFilm || hadEqual || filesOfSize.value(entry.record.size()) > 1))
+            && (isNew || isValued || isSongOrFilm || hadEqual || filesOfSize.value(entry.record.size()) > 1))
             entry.values.insert(fileNumberField, QByteArray::number(entry.fileNumber, 16));
     }
 }

@@ -433,9 +433,10 @@ bool deleteFromLibrary(VextalItem &item, Removal &removal)
     return !error;
 }
 
-// Removes all entries of a catalog in one edit. Call saveCatalog() afterward.
-bool removeEntries(
-    quint32 catalog, const ItemsAsSeen &seen, const std::vector<quint32> &items, Removal &removal)
+// Removes all entries of a catalog in one edit, with dbDeleteCatalogItems() or dbCatItemFilesAreGone(). Call
+// saveCatalog() afterward.
+bool removeEntries(quint32 catalog, const ItemsAsSeen &seen, const std::vector<quint32> &items,
+    decltype(dbDeleteCatalogItems) &remove, Removal &removal)
 {
     // Items may have changed, since the progress window and remembering them handle events.
     if (items.empty() || !seen.stillHold())
@@ -443,7 +444,7 @@ bool removeEntries(
     const RemovedItems removed(catalog, items);
     if (!seen.stillHold())
         return false;
-    if (const Result error = dbDeleteCatalogItems(catalog, items, false)) {
+    if (const Result error = remove(catalog, items, false)) {
         ioErrorNameRef(Text::ToDeleteItem, error, dbGetCatalogString(catalog, CatalogString::Name));
         return false;
     }
@@ -483,7 +484,8 @@ bool deleteAll(const Plan &plan, bool withOriginals, const DuplicatesRef &duplic
         if (const Result error = removal.settle(catalog))
             ioErrorNameRef(Text::ToDeleteItem, error, dbGetCatalogString(catalog, CatalogString::Name));
         else
-            deletedAny |= removeEntries(catalog, plan.seen.at(catalog), items, removal);
+            deletedAny |= removeEntries(catalog, plan.seen.at(catalog), items,
+                withOriginals ? dbCatItemFilesAreGone : dbDeleteCatalogItems, removal);
     }
     for (auto item = plan.libraryItems.begin(); goOn && item != plan.libraryItems.end(); ++item) {
         // True if the item was already deleted with its folder.
@@ -566,7 +568,8 @@ Result trashReplaced(const QString &path, quint32 catalog, quint32 entry)
     if (!error)
         error = removal.settle(catalog);
     if (!error)
-        removeEntries(catalog, ItemsAsSeen(catalog, QList(items.begin(), items.end())), items, removal);
+        removeEntries(catalog, ItemsAsSeen(catalog, QList(items.begin(), items.end())), items,
+            dbCatItemFilesAreGone, removal);
     removal.offerToTakeBack(Text::Move());
     saveCatalog(catalog);
     return error;

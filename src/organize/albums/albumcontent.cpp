@@ -23,9 +23,7 @@ quint32 catalogOf(const QByteArray &uuid)
     return uuid.isEmpty() ? noID : dbGetCatIDFromUUID(QString::fromUtf8(uuid));
 }
 
-// Returns 0 for missing items. A missing one can only come back as a new file. If a file that was already
-// there has got its name, this returns nameIsTaken: the album would confuse the two after a restart.
-constexpr quint32 nameIsTaken = noID;
+// Returns 0 for missing items.
 std::vector<quint32> idsAfterUpdate(
     const std::vector<AlbumContent::Item *> &items, const CatalogSnapshot &now, ItemsAfterUpdate &moved)
 {
@@ -36,8 +34,7 @@ std::vector<quint32> idsAfterUpdate(
         found.push_back(item->isThere() ? moved.find(item->reference.itemID) : 0);
         if (found.back() == 0) {
             missing.push_back(found.size() - 1);
-            names.push_back(item->reference);
-            names.back().itemID = noID; // the old one may belong to another item now
+            names.push_back(item->reference.asLost()); // the old ID may belong to another item now
         }
     }
     std::vector<const ItemReference *> wanted;
@@ -45,16 +42,11 @@ std::vector<quint32> idsAfterUpdate(
         wanted.push_back(&name);
     const std::vector<quint32> namesakes = findReferenced(now, wanted);
     for (size_t i = 0; i < missing.size(); ++i) {
-        if (namesakes[i] == 0)
-            continue;
+        // A reference that wasn't found before the update may be newer than the catalog, because people moved
+        // the item just before a crash, or another computer has updated the album already.
         const AlbumContent::Item &item = *items[missing[i]];
-        const quint32 before = moved.formerly(namesakes[i]);
-        // Items that an update didn't find have noID. Any other reference may be newer than the catalog,
-        // because people moved the item just before a crash, or another computer has updated the album
-        // already.
-        const quint32 known = item.reference.itemID;
-        const bool isSame = item.isThere() ? before == known : before == 0 || known != noID;
-        found[missing[i]] = isSame ? namesakes[i] : nameIsTaken;
+        if (!item.isThere() || (namesakes[i] && moved.formerly(namesakes[i]) == item.reference.itemID))
+            found[missing[i]] = namesakes[i];
     }
     return found;
 }
@@ -81,6 +73,12 @@ bool AlbumContent::Item::follow(const ItemReader &file)
     return reference != before;
 }
 
+void AlbumContent::Item::lose()
+{
+    catalog = noID;
+    reference.itemID = noID;
+}
+
 pmrToken AlbumContent::Item::token() const
 {
     if (!isThere())
@@ -103,7 +101,8 @@ AlbumContent AlbumContent::decode(QByteArrayView text, const FormerVersions *for
     while (std::optional<ItemReference> reference = ItemReference::takeFrom(rest)) {
         for (QByteArray *repeated : {&reference->uuid, &reference->catName, &reference->folder})
             *repeated = *texts.insert(*repeated);
-        album.m_items.push_back({std::move(*reference)});
+        const quint32 catalog = reference->itemID == noID ? noID : notLookedFor;
+        album.m_items.push_back({std::move(*reference), catalog});
     }
     album.m_isWhole = album.m_head.contains(albumStart) && !rest.contains(itemStart);
     return album;
@@ -155,8 +154,10 @@ int AlbumContent::count() const
 void AlbumContent::findItems()
 {
     QHash<QByteArray, std::vector<Item *>> byCatalog;
-    for (Item &item : m_items)
-        byCatalog[item.reference.uuid].push_back(&item);
+    for (Item &item : m_items) {
+        if (!item.isLost())
+            byCatalog[item.reference.uuid].push_back(&item);
+    }
     for (auto items = byCatalog.cbegin(); items != byCatalog.cend(); ++items) {
         const quint32 catalog = catalogOf(items.key());
         if (catalog != noID)
@@ -224,7 +225,7 @@ void AlbumContent::findMissing(std::vector<Item *> items, const CatalogSnapshot 
 void AlbumContent::lookAgainIn(quint32 catalog)
 {
     for (Item &item : m_items) {
-        if (item.catalog == catalog || item.catalog == noID)
+        if (!item.isLost() && (item.catalog == catalog || item.catalog == noID))
             item.catalog = notLookedFor;
     }
 }
@@ -268,7 +269,7 @@ std::vector<AlbumContent::Item *> AlbumContent::itemsOf(quint32 catalog)
     const QByteArray catalogUuid = dbGetCatalogUUID(catalog).toUtf8();
     std::vector<Item *> items;
     for (Item &item : m_items) {
-        if (item.reference.uuid == catalogUuid)
+        if (item.reference.uuid == catalogUuid && !item.isLost())
             items.push_back(&item);
     }
     return items;
@@ -392,6 +393,40 @@ bool AlbumContent::putBack(const std::vector<pmrToken> &items, const std::vector
     return hasRemoved || hasAdded;
 }
 
+bool AlbumContent::lose(quint32 catalog, const QSet<quint32> &items)
+{
+    const CatalogSnapshot snapshot = versionOf(catalog);
+    bool hasLost = false;
+    for (Item *item : itemsOf(catalog)) {
+        if (!item->isThere() || !items.contains(item->reference.itemID))
+            continue;
+        const ItemReference before = item->reference;
+        item->follow(ItemReader(snapshot, before.itemID));
+        item->lose();
+        m_replaced.push_back({before, catalog, before.itemID, UpdateMark::of(snapshot.contents())});
+        hasLost = true;
+    }
+    return hasLost;
+}
+
+bool AlbumContent::findLost(quint32 catalog, const Albums::References &references)
+{
+    QSet<const Item *> doubles; // people have added the items again
+    bool hasFound = false;
+    for (Item &item : m_items) {
+        const quint32 id = item.isLost() ? references.value(textOf(item.reference.asLost())) : 0;
+        if (id == 0)
+            continue;
+        hasFound = true;
+        if (find(dbGetCatItemToken(catalog, id)) != m_items.end())
+            doubles.insert(&item);
+        else
+            item = {ItemReference::to(catalog, id), catalog};
+    }
+    m_items.removeIf([&](const Item &item) { return doubles.contains(&item); });
+    return hasFound;
+}
+
 bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
 {
     const CatalogSnapshot snapshot = versionOf(catalog);
@@ -450,8 +485,7 @@ bool AlbumContent::settleMissing(const CatalogSnapshot &catalog, const QSet<quin
         if (!file || !(changed.contains(file.id()) || changed.contains(file.parent())))
             continue;
         Item &item = *missing[i];
-        const bool wasMissedByUpdate = item.reference.itemID == noID;
-        if (wasMissedByUpdate || item.reference.created != file.record().created
+        if (item.reference.created != file.record().created
             || find(dbGetCatItemToken(catalogID, file.id())) != m_items.end()) {
             taken.insert(&item);
             continue;
@@ -504,11 +538,11 @@ bool AlbumContent::followUpdate(FormerVersion &former, const CatalogSnapshot &no
     bool changed = false;
     for (size_t i = 0; i < items.size(); ++i) {
         Item &item = *items[i];
-        if (newIDs[i] == nameIsTaken || found.contains(newIDs[i])) {
+        if (newIDs[i] == 0) {
+            item.lose();
+            changed = true;
+        } else if (found.contains(newIDs[i])) {
             dropped.insert(&item);
-        } else if (newIDs[i] == 0) {
-            item.catalog = noID;
-            changed |= std::exchange(item.reference.itemID, noID) != noID;
         } else {
             found.insert(newIDs[i]);
             item.catalog = catalog;

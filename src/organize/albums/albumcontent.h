@@ -40,8 +40,10 @@ public:
         quint32 catalog = notLookedFor; // the catalog that contains the item, or noID if the item is missing
 
         bool isThere() const { return catalog != notLookedFor && catalog != noID; }
+        bool isLost() const { return reference.itemID == noID; } // only LostAndFound finds it again
         pmrToken token() const;
         bool follow(const ItemReader &file); // updates the reference; returns whether it changed
+        void lose();
     };
     static constexpr quint32 notLookedFor = 0;
     static constexpr qsizetype notThere = -1;
@@ -75,6 +77,9 @@ public:
     // notThere for items that aren't in this album.
     std::vector<qsizetype> placesOf(const std::vector<pmrToken> &items);
     bool putBack(const std::vector<pmrToken> &items, const std::vector<qsizetype> &places);
+    // Keeps the places of files that are gone, until they are found again. See LostAndFound.
+    bool lose(quint32 catalog, const QSet<quint32> &items);
+    bool findLost(quint32 catalog, const Albums::References &references);
     bool follow(quint32 catalog, const ItemsFollowed &happened);
     bool followUpdate(FormerVersion &former, const CatalogSnapshot &now);
     bool findItemsIn(const CatalogSnapshot &catalog); // after an update whose former version is unknown

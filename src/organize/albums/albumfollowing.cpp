@@ -109,6 +109,18 @@ void VXAlbumsManager::itemsHaveMerged(quint32 catalog)
     catchUpSoon();
 }
 
+void VXAlbumsManager::filesAreGone(quint32 catalog, const QSet<quint32> &items)
+{
+    findItemsOf(catalog);
+    editAlbumsWith(catalog, [&](AlbumContent &album) { return album.lose(catalog, items); });
+}
+
+void VXAlbumsManager::filesAreBack(quint32 formerCatalog, quint32 catalog, const References &references)
+{
+    findItemsOf(catalog);
+    editAlbumsWith(formerCatalog, [&](AlbumContent &album) { return album.findLost(catalog, references); });
+}
+
 void VXAlbumsManager::addToAlbumGroups(quint32 catalog, quint32 item, const QStringList &albums)
 {
     followFinishedUpdates(); // the ID already belongs to the updated catalog

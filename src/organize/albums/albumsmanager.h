@@ -46,6 +46,8 @@ public:
     QSet<quint32> catalogsToFollow() override;
     void itemsWillMerge(quint32 catalog, const References &references) override;
     void itemsHaveMerged(quint32 catalog) override;
+    void filesAreGone(quint32 catalog, const QSet<quint32> &items) override;
+    void filesAreBack(quint32 formerCatalog, quint32 catalog, const References &references) override;
     std::function<void()> placesOf(quint32 catalog, const std::vector<quint32> &items) override;
     QMultiHash<quint32, QString> albumsByItem(quint32 catalog) override;
     void addToAlbumGroups(quint32 catalog, quint32 item, const QStringList &albums) override;

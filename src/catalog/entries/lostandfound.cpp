@@ -1,0 +1,272 @@
+#include "catalog/entries/lostandfound.h"
+
+#include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itempaths.h"
+#include "catalog/hooks/albums.h"
+#include "catalog/library/cataloglookups.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/base/bulkchange.h"
+#include "core/files/fileengine.h"
+
+#include <QDateTime>
+#include <map>
+
+namespace {
+// Finds lost items in a catalog.
+class LostSearch {
+public:
+    explicit LostSearch(const CatalogSnapshot &catalog)
+        : m_catalog(catalog)
+        , m_id(catalog.catalog()->id())
+    {
+    }
+
+    struct Found {
+        const LostItem *lost;
+        quint32 item;
+    };
+    std::vector<Found> run(const std::vector<LostItem> &lost)
+    {
+        for (const LostItem &item : lost) {
+            if (mayBeHere(item))
+                m_wanted[keyOf(item.identity)].push_back({&item});
+        }
+        if (m_wanted.empty())
+            return {};
+        memWalkDynArray(m_catalog.data().items, [this](quint64, const void *entry) {
+            const auto &record = *static_cast<const ItemRecord *>(entry);
+            const auto alike = m_wanted.find(keyOf(Identity::of(record)));
+            if (alike != m_wanted.end())
+                compare(ItemReader(m_catalog, record.id), alike->second);
+            return true;
+        });
+        std::vector<Found> found;
+        for (const auto &[_, alike] : m_wanted) {
+            for (const Wanted &wanted : alike) {
+                if (wanted.inPlace || wanted.elsewhere.size() == 1)
+                    found.push_back(
+                        {wanted.item, wanted.inPlace ? wanted.inPlace : wanted.elsewhere.front()});
+            }
+        }
+        return found;
+    }
+
+private:
+    struct Wanted {
+        const LostItem *item;
+        quint32 inPlace = 0; // the item that has its old path
+        std::vector<quint32> elsewhere = {}; // items with its number, which may not be unique on exFAT
+    };
+    using Key = std::tuple<bool, quint64, TMTime, TMTime>;
+
+    // Another time zone changes dates by quarters of an hour.
+    static Key keyOf(const Identity &item)
+    {
+        constexpr TMTime zoneStep = 15;
+        return {item.isFile, item.size, item.created % zoneStep, item.modified % zoneStep};
+    }
+
+    bool isOwn(const LostItem &lost) const
+    {
+        return lost.reference.uuid == m_catalog.fields().value(CatalogField::Uuid);
+    }
+
+    bool mayBeHere(const LostItem &lost) const
+    {
+        // If people have deleted the old catalog, they don't expect its texts in another one.
+        return isOwn(lost) ? lost.isOnDiskOf(m_catalog.fields()).value_or(true)
+                           : lost.identity.number && lost.isOnDiskOf(m_catalog.fields()).value_or(false)
+                && dbGetCatIDFromUUID(QString::fromUtf8(lost.reference.uuid)) != noID;
+    }
+
+    void compare(const ItemReader &item, std::vector<Wanted> &alike)
+    {
+        const Identity now = Identity::of(m_catalog.data(), item.id());
+        for (Wanted &wanted : alike) {
+            const LostItem &lost = *wanted.item;
+            if (!lost.hasSizeAndDatesOf(now))
+                continue;
+            if (isOwn(lost) && mayBeInPlace(lost.identity, now)
+                && pathInCatalog(item, u'/', true, false) == lost.path)
+                wanted.inPlace = item.id();
+            else if (hasNumber(lost.identity, now, item)
+                && (isOwn(lost) || !isInFolderOf(lost.reference.uuid, item)))
+                wanted.elsewhere.push_back(item.id());
+        }
+    }
+
+    // Photos of a burst can have the same size and dates, and exchange their names. And there is always a new
+    // folder "Scans", so the name of a folder isn't enough.
+    static bool mayBeInPlace(const Identity &lost, const Identity &now)
+    {
+        return lost.number == now.number ? lost.isFile || lost.number || lost.created
+                                         : lost.isFile && !(lost.number && now.number);
+    }
+
+    bool hasNumber(const Identity &lost, const Identity &now, const ItemReader &item) const
+    {
+        if (now.number || !lost.number || !lost.isFile)
+            return lost.number && lost.number == now.number;
+        platform::FileId file; // most files have no number in the catalog
+        const QByteArray path = fileSystemPath(dbGetCatalogItemPath(m_id, item.id()));
+        return !path.isEmpty() && platform::fileId(path, &file) == 0 && lost.hasNumberOf(file);
+    }
+
+    // Catalogs can overlap. Then the next update of the old one finds the item.
+    bool isInFolderOf(const QByteArray &uuid, const ItemReader &item)
+    {
+        if (!m_folders.contains(uuid))
+            m_folders.insert(uuid, catalogStartPath(dbGetCatIDFromUUID(QString::fromUtf8(uuid))));
+        const QString folder = m_folders.value(uuid);
+        return !folder.isNull() && dbGetCatalogItemPath(m_id, item.id()).startsWith(folder + '/');
+    }
+
+    const CatalogSnapshot &m_catalog;
+    const quint32 m_id;
+    std::map<Key, std::vector<Wanted>> m_wanted;
+    QHash<QByteArray, QString> m_folders; // of other catalogs, by their UUIDs
+};
+
+int addTexts(ItemEditor &editor, const LostItem &lost)
+{
+    const auto text = [&](quint32 field) { return QString::fromUtf8(lost.texts.value(field)); };
+    int error = Result::Ok;
+    if (!(editor.record.flags & ItemFlag::Label))
+        editor.record.flags |= lost.label;
+    if (const QString name = text(ItemField::Name);
+        !name.isEmpty() && !(editor.record.flags & ItemFlag::RenamedInCatalog)) {
+        const QByteArray stored = editor.encoded(name); // this may change the encoding of all texts
+        error = editor.setField(ItemField::NameOnDisk, editor.field(ItemField::Name));
+        editor.setFlag(ItemFlag::RenamedInCatalog, true);
+        if (!error)
+            error = editor.setField(ItemField::Name, stored);
+    }
+    if (const QString comment = text(ItemField::Comment);
+        !error && !comment.isEmpty() && editor.field(ItemField::Comment).isEmpty())
+        error = editor.setComment(comment);
+    if (const QByteArray tags = lost.texts.value(ItemField::FinderTags);
+        !error && !tags.isEmpty() && editor.field(ItemField::FinderTags).isEmpty())
+        error = editor.setField(ItemField::FinderTags, tags);
+    return error;
+}
+
+// Tells lost items apart. A file can be lost again after it was found.
+QByteArray nameOf(const LostItem &lost)
+{
+    return lost.reference.uuid + '/' + lost.path.toUtf8() + '/' + QByteArray::number(lost.identity.created);
+}
+
+QByteArray textOf(const ItemReference &reference)
+{
+    QByteArray text;
+    reference.appendTo(text);
+    return text;
+}
+}
+
+LostAndFound &LostAndFound::singleton()
+{
+    static auto *const lostAndFound = new LostAndFound; // never deleted, because it observes notifications
+    return *lostAndFound;
+}
+
+LostAndFound::LostAndFound()
+{
+    Notifications::center().observe(Notify::DatabaseWillLoad, this, [this] { m_unsaved.clear(); });
+}
+
+SharedFile::Take LostAndFound::take()
+{
+    return [this](const QByteArray &content) {
+        m_items = decodeLostItems(content).value_or(Items());
+        return true;
+    };
+}
+
+Result LostAndFound::replace(const Items &old, const Items &lost)
+{
+    constexpr qint64 year = 366 * 24 * 60 * 60;
+    QSet<QByteArray> replaced;
+    for (const Items *items : {&old, &lost}) {
+        for (const LostItem &item : *items)
+            replaced.insert(nameOf(item));
+    }
+    Items changed;
+    const Result error = m_file.change(take(), [&] {
+        const qint64 oldest = QDateTime::currentSecsSinceEpoch() - year;
+        changed = m_items;
+        std::erase_if(changed,
+            [&](const LostItem &item) { return item.since < oldest || replaced.contains(nameOf(item)); });
+        changed.insert(changed.end(), lost.begin(), lost.end());
+        return encodeLostItems(changed);
+    });
+    if (!error)
+        m_items = std::move(changed);
+    return error;
+}
+
+Result LostAndFound::keep(quint32 catalog, const std::vector<quint32> &items)
+{
+    if (items.empty())
+        return Result::Ok;
+    const QMultiHash<quint32, QString> albums = ask<Albums>()->albumsByItem(catalog);
+    const CatalogSnapshot now(catalog);
+    QSet<quint32> inAlbums;
+    for (const quint32 id : items) {
+        const ItemReader item(now, id);
+        const bool isInAlbum = albums.contains(id);
+        if (!item || !(isInAlbum || item.record().isAnnotated()))
+            continue;
+        m_unsaved.push_back(LostItem::of(item));
+        m_unsaved.back().since = QDateTime::currentSecsSinceEpoch();
+        if (isInAlbum)
+            inAlbums.insert(id);
+    }
+    const Result error = saveUnsaved();
+    if (!inAlbums.isEmpty())
+        ask<Albums>()->filesAreGone(catalog, inAlbums);
+    return error;
+}
+
+Result LostAndFound::saveUnsaved()
+{
+    const Result error = m_unsaved.empty() ? Result() : replace({}, m_unsaved);
+    if (!error)
+        m_unsaved.clear();
+    return error;
+}
+
+void LostAndFound::giveBack(quint32 catalog)
+{
+    constexpr size_t mostOneByOne = 5;
+    if (saveUnsaved() || m_file.read(take()) || m_items.empty())
+        return; // after an error, the next update tries again
+    const CatalogSnapshot now(catalog);
+    if (now.result())
+        return;
+    const Items lost = m_items; // waiting for another computer can replace them
+    const std::vector<LostSearch::Found> found = LostSearch(now).run(lost);
+    if (found.empty())
+        return;
+    Items back;
+    QMap<quint32, Albums::References> places; // by the catalogs in which they were
+    const BulkChange bulk(found.size() > mostOneByOne);
+    for (const auto &[item, id] : found) {
+        const Result error =
+            editItem(catalog, id, [&](ItemEditor &editor) { return addTexts(editor, *item); });
+        if (error)
+            return error.logFailure("giving items back what people wrote about them");
+        announce(Notify::LabelChanged, dbGetCatItemToken(catalog, id));
+        announce(Notify::CommentChanged, dbGetCatItemToken(catalog, id));
+        places[dbGetCatIDFromUUID(QString::fromUtf8(item->reference.uuid))].insert(
+            textOf(item->reference), id);
+        back.push_back(*item);
+    }
+    for (const auto &[former, references] : places.asKeyValueRange())
+        ask<Albums>()->filesAreBack(former, catalog, references);
+    Result error = lsCatalogNeedsSave(catalog) ? lsSaveOneCatalog(catalog) : Result();
+    if (!error)
+        error = replace(back, {});
+    error.logFailure("saving what people wrote about items that are back"); // the next update tries again
+}

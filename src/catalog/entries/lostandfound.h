@@ -1,0 +1,35 @@
+#pragma once
+
+#include "catalog/database/sharedfile.h"
+#include "catalog/entries/lostitem.h"
+
+// Keeps what people wrote about files and folders that are gone from their disk, and their places in albums.
+// If an update finds one of them again, it gets these back. Nobody is asked, because there is nothing to
+// guess: a file must be on the same disk, with the same size and dates, and have its old number there or its
+// old path in the catalog. A folder must have its old number, or else its old path and creation date.
+//
+// The items are kept for a year, in a file that all computers share. It isn't part of any catalog, so
+// searches don't find the texts, and nobody gives them away with a catalog. Main thread.
+class LostAndFound {
+public:
+    static LostAndFound &singleton();
+
+    // Call this before items leave the catalog because their files are gone, but not if people only remove
+    // them from the catalog. Skips items that people wouldn't miss. After an error, the items must stay in
+    // the catalog. Another computer may be saving the file; waiting for it handles events.
+    Result keep(quint32 catalog, const std::vector<quint32> &items);
+    // Call this after an update, and after people have brought items back. Texts that people have written
+    // since aren't replaced.
+    void giveBack(quint32 catalog);
+
+private:
+    LostAndFound();
+    using Items = std::vector<LostItem>;
+    Result replace(const Items &old, const Items &lost);
+    Result saveUnsaved();
+    SharedFile::Take take();
+
+    SharedFile m_file{"Lost and Found", quint64(1) << 30};
+    Items m_items;
+    Items m_unsaved; // while the database's server is away
+};

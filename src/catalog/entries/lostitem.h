@@ -1,0 +1,35 @@
+#pragma once
+
+#include "catalog/contents/identity.h"
+#include "catalog/contents/itemvalues.h"
+#include "catalog/entries/itemreference.h"
+
+// What people wrote about a file or folder that is gone from its disk, and how to recognize it if it comes
+// back.
+struct LostItem {
+    qint64 since = 0; // when it was missed, in seconds since 1970
+    ItemReference reference; // what albums call it while it's missing; see asLost()
+    CatalogFields disk; // what identifies its disk
+    QString path; // in its catalog, with "/" between the names
+    Identity identity;
+    quint32 label = 0; // as in the flags of its record
+    ItemValues texts; // its comment, its tags, and its name if people gave it another one, in UTF-8
+
+    static LostItem of(const ItemReader &item);
+    std::optional<bool> isOnDiskOf(const CatalogFields &catalog) const; // empty if nothing tells
+    // Whether the size and both dates are the same, except for the time zone. The number or the path must
+    // then tell whether it's the same file.
+    bool hasSizeAndDatesOf(const Identity &item) const;
+};
+
+// A file with lost items:
+//    0  u64  "TAVLOST1", first letter most significant
+//    8  a chain of fields (flexDynArray). The fields of each item have the same ID:
+//         1, 2, 10     its texts (ItemField)
+//         0x10000      u64 since, u32 label, u8 whether it's a file, u64 size, u32 created, u32 modified,
+//                      u32 number
+//         0x10001      its path
+//         0x10002      its reference, as in an album
+//         from 0x20000 what identifies its disk (CatalogField, plus 0x20000)
+QByteArray encodeLostItems(const std::vector<LostItem> &items);
+std::optional<std::vector<LostItem>> decodeLostItems(QByteArrayView bytes);

@@ -1,0 +1,193 @@
+#include "catalogedvolume.h"
+
+#include "catalog/entries/itemedits.h"
+#include "catalog/entries/lostandfound.h"
+#include "catalog/library/catalogactions.h"
+#include "catalog/storage/catalogstorage.h"
+#include "cataloging/folders/folderupdater.h"
+#include "core/base/runloop.h"
+#include "organize/albums/albumsmanager.h"
+
+#include <QDir>
+#include <gmock/gmock.h>
+
+namespace {
+// Each item has a label, a comment and a place in an album.
+class LostAndFoundTests : public testing::Test {
+protected:
+    struct Annotated {
+        CatalogRef catalog;
+        QStringList paths; // the first one has label 1, and so on
+    };
+    Annotated make(const QString &folder, const QStringList &paths)
+    {
+        for (const QString &path : paths)
+            bench.write(folder + '/' + path, path.toUtf8());
+        const Annotated made{bench.catalog(bench.request(folder)), paths};
+        ItemList items;
+        for (const QString &path : paths) {
+            annotate(made.catalog, path, int(items.size()) + 1);
+            items << VextalItem::itemWithCatItem(made.catalog->id(), recordAt(made.catalog, path).id);
+        }
+        EXPECT_EQ(albums->albumAtTop(folder, &album), 0);
+        EXPECT_EQ(albums->addItems(items, album), 0);
+        EXPECT_EQ(bench.update(made.catalog).result, 0); // now it has the numbers of the files
+        return made;
+    }
+    QStringList shown() const
+    {
+        QStringList paths;
+        for (const ItemRef &item : VextalItem::itemWithPMRToken({ItemClass::Album, album, 0})->subNodes())
+            paths << item->currentPath(false).remove(bench.path() + '/');
+        return paths;
+    }
+    // The items that have a label and a comment. Those with the wrong ones end with "!".
+    static QStringList withWords(const CatalogRef &catalog, const QStringList &paths)
+    {
+        QStringList found;
+        for (const QString &path : pathsOf(catalog)) {
+            if (const int label = annotation(catalog, path))
+                found << (label == paths.indexOf(path) + 1 ? path : path + '!');
+        }
+        found.sort();
+        return found;
+    }
+    void moveAway(const QString &path) const
+    {
+        ASSERT_TRUE(QDir().mkpath(trash()));
+        ASSERT_TRUE(QDir().rename(bench.path(path), trash() + path.section('/', -1)));
+    }
+    void restore(const QString &path) const
+    {
+        ASSERT_TRUE(QDir().rename(trash() + path.section('/', -1), bench.path(path)));
+    }
+    QString trash() const { return bench.path(".Trash/"); }
+
+    Workbench bench;
+    const ModelServices services;
+    const Installed<VXAlbumsManager> albums;
+    quint32 album = 0;
+};
+}
+
+TEST_F(LostAndFoundTests, WhatIsRestoredFromTheTrashHasItsWordsAndPlacesInAlbums)
+{
+    const QStringList paths = {"Scans/", "Scans/1.txt", "Scans/2.txt", "invoice.pdf", "other.txt"};
+    using Update = std::function<void(const CatalogRef &)>;
+    const Update whole = [&](const CatalogRef &catalog) { EXPECT_EQ(bench.update(catalog).result, 0); };
+    const Update folder = [](const CatalogRef &catalog) {
+        EXPECT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(catalog->id())), 0);
+    };
+    const Update deletion = [](const CatalogRef &catalog) {
+        EXPECT_EQ(dbCatItemFilesAreGone(
+                      catalog->id(), {recordAt(catalog, "Scans/").id, recordAt(catalog, "invoice.pdf").id}),
+            0);
+    };
+    const struct {
+        const char *what;
+        const Update &missing, &found;
+    } cases[] = {{"whole", whole, whole}, {"folder", folder, folder}, {"deleted here", deletion, whole},
+        {"deleted here, then folder", deletion, folder}};
+    for (const auto &[what, miss, find] : cases) {
+        SCOPED_TRACE(what);
+        const QString top = what;
+        const CatalogRef catalog = make(top, paths).catalog;
+        const QStringList before = shown();
+        moveAway(top + "/Scans");
+        moveAway(top + "/invoice.pdf");
+        miss(catalog);
+        EXPECT_EQ(withWords(catalog, paths), QStringList("other.txt"));
+        EXPECT_EQ(shown(), QStringList(top + "/other.txt"));
+
+        bench.write(top + "/invoice.pdf", "the next one");
+        bench.write(top + "/Scans/1.txt", "new");
+        find(catalog);
+        albums->load();
+        album = albums->findAlbumByName(top);
+        EXPECT_EQ(withWords(catalog, paths), QStringList("other.txt"));
+        EXPECT_EQ(shown(), QStringList(top + "/other.txt"));
+
+        ASSERT_TRUE(QDir(bench.path(top + "/Scans")).removeRecursively());
+        ASSERT_TRUE(QFile::remove(bench.path(top + "/invoice.pdf")));
+        find(catalog);
+        restore(top + "/Scans");
+        restore(top + "/invoice.pdf");
+        find(catalog);
+        EXPECT_EQ(withWords(catalog, paths), paths);
+        EXPECT_EQ(shown(), before);
+
+        // What people remove from now on never returns.
+        const quint32 scan = recordAt(catalog, "Scans/1.txt").id;
+        ASSERT_EQ(dbSetCatalogItemLabel(catalog->id(), scan, 0), 0);
+        ASSERT_EQ(dbSetCatalogItemComment(catalog->id(), scan, {}), 0);
+        whole(catalog);
+        EXPECT_EQ(annotation(catalog, "Scans/1.txt"), 0);
+    }
+}
+
+TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogKeepTheirWords)
+{
+    for (const bool isOldCatalogFirst : {true, false}) {
+        SCOPED_TRACE(isOldCatalogFirst);
+        if (!isOldCatalogFirst)
+            bench.mount(R"(, "fileSystem": "exfat")"); // where inode numbers don't last
+        const QString pictures = QString("Pictures %1").arg(isOldCatalogFirst),
+                      videos = QString("Videos %1").arg(isOldCatalogFirst);
+        const QStringList films = {"1.mp4", "2.mp4", "letter.pdf"};
+        bench.write(pictures + "/stays.txt");
+        bench.write(videos + "/any.txt");
+        const CatalogRef now = bench.catalog(bench.request(videos)), before = make(pictures, films).catalog;
+        for (const QString &film : films)
+            bench.move(pictures + '/' + film, videos + '/' + film);
+        for (const CatalogRef &catalog :
+            isOldCatalogFirst ? std::vector{before, now} : std::vector{now, before, now})
+            ASSERT_EQ(bench.update(catalog).result, 0);
+        EXPECT_EQ(withWords(now, films), films);
+        EXPECT_THAT(
+            shown(), testing::IsSupersetOf({videos + "/1.mp4", videos + "/2.mp4", videos + "/letter.pdf"}));
+    }
+}
+
+TEST_F(LostAndFoundTests, NobodyElseGetsTheWords)
+{
+    const QStringList letter = {"letter.txt"};
+    bench.write("Home/Other/stays.txt");
+    bench.write("Home/Letters/stays.txt");
+    const CatalogRef letters = make("Home/Letters", letter).catalog;
+    const CatalogRef home = bench.catalog(bench.request("Home")); // it also contains the letters
+    const auto update = [&](const CatalogRef &catalog) { ASSERT_EQ(bench.update(catalog).result, 0); };
+    moveAway("Home/Letters/letter.txt");
+    update(letters);
+    update(home);
+    restore("Home/Letters/letter.txt");
+    update(home);
+    EXPECT_EQ(withWords(home, {}), QStringList());
+    update(letters);
+    EXPECT_EQ(withWords(letters, letter), letter);
+
+    // A copy is another file.
+    moveAway("Home/Letters/letter.txt");
+    update(letters);
+    ASSERT_TRUE(QFile::copy(trash() + "letter.txt", bench.path("Home/Other/letter.txt")));
+    bench.setModified(
+        "Home/Other/letter.txt", QFileInfo(trash() + "letter.txt").lastModified().toSecsSinceEpoch());
+    update(home);
+    EXPECT_EQ(withWords(home, {}), QStringList());
+
+    // Nor does anybody expect the words of a deleted catalog.
+    ASSERT_TRUE(QFile::remove(bench.path("Home/Other/letter.txt")));
+    restore("Home/Letters/letter.txt");
+    bench.move("Home/Letters/letter.txt", "Home/Other/letter.txt");
+    killCatalog(letters->id(), false);
+    update(home);
+    EXPECT_EQ(withWords(home, {}), QStringList());
+}
+
+TEST_F(LostAndFoundTests, ItemsThatPeopleRemoveFromTheCatalogComeBackWithoutWords)
+{
+    const CatalogRef catalog = make("Letters", {"a.txt", "b.txt"}).catalog;
+    ASSERT_EQ(dbDeleteCatalogItem(catalog->id(), recordAt(catalog, "a.txt").id), 0);
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(withWords(catalog, {"a.txt", "b.txt"}), QStringList("b.txt"));
+    EXPECT_EQ(shown(), QStringList("Letters/b.txt"));
+}
