@@ -10,11 +10,13 @@
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
+#include "catalog/records/lasttexts.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/folders/emptiedfolders.h"
 #include "cataloging/folders/firstnames.h"
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/folders/folders.texts.h"
+#include "cataloging/folders/losttexts.h"
 #include "cataloging/update/metadataupdater.h"
 #include "cataloging/update/valueditems.h"
 #include "cataloging/volumes/reconnecting.h"
@@ -243,10 +245,18 @@ Result FolderUpdate::run(const QString &name)
         return Result::Cancelled;
     }
     m_beingUpdated.reset();
+    QStringList lostTexts;
+    for (const auto &[item, now, hasSamePicture] : m_changes.edited) {
+        QByteArray iptc = now.values.value(ItemField::Iptc);
+        const ItemReader before(m_before, item);
+        if (keepLastTexts(before.field(ItemField::Iptc), iptc))
+            lostTexts << before.name();
+    }
     const Result error = apply();
     save();
     if (error)
         return error;
+    tellLostTexts(lostTexts);
     tellWhatWasNotRead(name);
     return Result::Ok;
 }
