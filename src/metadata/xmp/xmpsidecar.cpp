@@ -80,9 +80,15 @@ QList<FoundSidecar> findSidecars(const QString &mediaFile)
     for (const QString &path :
         {sidecarFilePathAppend(mediaFile), sidecarFilePath(mediaFile), sidecarFilePathUPPER(mediaFile)}) {
         platform::FileId file;
-        // On a disk that ignores case, such as exFAT, photo.XMP is photo.xmp again.
+        // On a disk that ignores case, such as exFAT, photo.XMP is photo.xmp again. Some drivers give each
+        // spelling its own number, but the folder lists only one.
+        const auto isSame = [&](const platform::FileId &other) {
+            return file.sameFile(other)
+                || (file.size == other.size && file.modified == other.modified
+                    && !FilesInFolder::singleton().beginningWith(path).contains(path));
+        };
         if (path.isNull() || platform::fileId(fileSystemPath(path), &file, true) != 0
-            || std::ranges::any_of(files, [&](const auto &other) { return file.sameFile(other); }))
+            || std::ranges::any_of(files, isSame))
             continue;
         files.append(file);
         if (const QByteArray packet = readSidecar(path); !packet.isEmpty())
