@@ -1,6 +1,7 @@
 #include "cataloging/modelservices.h"
 
 #include "catalog/entries/changecheck.h"
+#include "catalog/entries/itempaths.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/hooks/sharedsettings.h"
 #include "catalog/hooks/volumes.h"
@@ -17,6 +18,7 @@
 #include "core/base/runloop.h"
 #include "metadata/client/helperpicture.h"
 #include "metadata/ondisk/diskfile.h"
+#include "metadata/readers/readers.h"
 #include "metadata/writing/metadatawriter.h"
 #include "metadata/xmp/exiftoolreading.h"
 #include "metadata/xmp/xmpsidecar.h"
@@ -74,6 +76,10 @@ public:
     MetadataWritten write(const QString &path, const MetadataChange &change) override
     {
         return tryToWriteMetadata(path, change);
+    }
+    MetadataRecords read(quint32 catalog, const QString &path) override
+    {
+        return readMetadata(path, catalogStartPath(catalog));
     }
     std::function<Result()> readAgain(
         quint32 catalog, quint32 item, const QString &path, bool withComment) override

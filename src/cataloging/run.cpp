@@ -12,6 +12,7 @@
 #include "cataloging/discscan.h"
 #include "cataloging/folders/emptiedfolders.h"
 #include "cataloging/folders/firstnames.h"
+#include "cataloging/folders/losttexts.h"
 #include "cataloging/handover.h"
 #include "cataloging/request/updaterlog.h"
 #include "cataloging/request/waitingupdates.h"
@@ -186,6 +187,7 @@ bool CatalogingRun::keepsWhatWasFound()
     m_outcome.thumbnailError = m_scan.thumbnailError;
     m_missed = m_scan.missed;
     m_elsewhere = m_scan.elsewhere;
+    m_lostTexts = m_scan.lostTexts;
     const quint64 before = m_scan.previous.data.count();
     if (m_outcome.result == 0 && m_scan.catalog.data.count() == 0 && before > 0)
         m_outcome.result = mayEmptyCatalog(m_request.sourcePath, m_name, before, m_request.interactive);
@@ -274,6 +276,8 @@ void CatalogingRun::tellWhatIsMissing() const
         lines << entries(m_name, PMRStringMakeGroupedNumberString(m_outcome.leftOut));
     if (m_outcome.unreadArchives)
         lines << Text::ArchivesUnread(m_name, PMRStringMakeGroupedNumberString(m_outcome.unreadArchives));
+    if (!m_lostTexts.isEmpty() && !m_request.interactive)
+        lines << lostTextsForLog(m_lostTexts);
     for (const QString &line : lines) {
         TavForceLog(line);
         if (m_request.isUpdate && !m_request.interactive)
@@ -281,6 +285,7 @@ void CatalogingRun::tellWhatIsMissing() const
     }
     if (!m_request.interactive)
         return;
+    tellLostTexts(m_lostTexts);
     if (!m_elsewhere.isEmpty())
         displayMessageAndInformation(
             Text::FoldersElsewhere(m_name, PMRStringMakeGroupedNumberString(quint64(m_elsewhere.size()))),

@@ -52,6 +52,7 @@ private:
     bool m_isOldCatalogUnread = false;
     bool m_sourceIsGone = false; // true if the disk was unplugged during the run
     MissedItems m_missed; // in the updated catalog
+    QStringList m_lostTexts; // see ScanResult
     QStringList m_elsewhere; // paths of folders that are on other disks now
     bool m_ejectsVolume;
     bool m_hasEnded = false;

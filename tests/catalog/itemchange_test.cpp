@@ -13,6 +13,7 @@
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/exifrecord.h"
+#include "catalog/records/exifvalues.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -67,8 +68,10 @@ private:
 
 TEST_F(ItemChanges, GoIntoTheFileAndThenTheCatalogAndAreAnnounced)
 {
-    tool->answer.keywords = {{"from elsewhere", "Italy", "Rome"}};
-    tool->answer.hierarchicalKeywords = {{"Italy|Rome"}};
+    iptcFullData inFile{.rating = 4, .hierarchicalKeywords = "Italy|Rome"};
+    inFile.texts[IptcText::Keywords] = "from elsewhere\rItaly\rRome";
+    inFile.texts[IptcText::City] = "Rome";
+    tool->found.iptc = inFile.encode();
     ItemChange change = rated(4);
     change.texts = {{IptcText::City, "Rome"}, {StringType::ContactCity, "Oslo"}};
     change.keywords.add = {"Italy|Rome"};
@@ -555,7 +558,6 @@ TEST_F(ItemChanges, UseValuesThatOnlyTheFileHad)
     const QString id(32, 'a');
     const ExifPosition exact = {.latitude = 48.123456789, .longitude = 11.5, .altitude = 519.5};
     tool->answer.formerPosition = exact;
-    tool->answer.formerImageId = id;
     ItemChange change;
     change.position = ExifPosition{10, 20};
     ASSERT_EQ(changeItem(*photo, change), 0);
@@ -563,6 +565,11 @@ TEST_F(ItemChanges, UseValuesThatOnlyTheFileHad)
     EXPECT_EQ(tool->writes.last().second.position->latitude, exact.latitude);
     UndoManager::singleton().removeAllActions(qApp);
 
+    exifDataRecord inFile{.exifVersion = 1};
+    inFile.exifStrings[ExifText::ImageId] = id;
+    inFile.exifGPSVersion = 1;
+    exifSetPosition(inFile, exact.latitude, exact.longitude);
+    tool->found.exif = inFile.encode();
     change.exifTexts = {{ExifText::ImageId, QString(32, 'b')}};
     change.fillsGaps = true;
     const ItemRef other = disk.at("b.jpg");
@@ -630,10 +637,15 @@ TEST_F(ItemChanges, ReachAFileInTwoCatalogsOnlyOnce)
         {
             const std::lock_guard lock(mutex);
             writes.append({path, change});
-            const MetadataWritten written = {.formerImageId = imageId};
             if (imageId.isEmpty())
                 imageId = change.exifTexts.value(ExifText::ImageId);
-            return written;
+            return {};
+        }
+        MetadataRecords read(quint32, const QString &) override
+        {
+            exifDataRecord exif{.exifVersion = 1};
+            exif.exifStrings[ExifText::ImageId] = imageId;
+            return {.exif = exif.encode()};
         }
         std::function<Result()> readAgain(quint32, quint32, const QString &, bool) override
         {

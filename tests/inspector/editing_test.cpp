@@ -1061,6 +1061,26 @@ TEST_F(Editing, AWordIsAddedToAllSelectedItemsEvenIfOneHasIt)
     EXPECT_THAT(disk.at("b.jpg")->iptcKeywords(), ElementsAre("Rome"));
 }
 
+TEST_F(Editing, ANameTypedOverAnotherOneIsForTheSameFace)
+{
+    const auto photo = disk.at("a.jpg");
+    ASSERT_EQ(changeItem(*photo, {{.people = {.add = {"Ann", "Bo"}}}}), 0);
+    select({"a.jpg"});
+    const auto type = [&](const QList<Qt::Key> &keys, const char *name) {
+        field<VextalTokenField>(Tag::People)->setFocus();
+        for (const Qt::Key key : keys)
+            QTest::keyClick(QApplication::focusWidget(), key);
+        QTest::keyClicks(QApplication::focusWidget(), name);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        settle();
+        return tool->writes.last().second.people;
+    };
+    EXPECT_TRUE(type({Qt::Key_Left, Qt::Key_Left}, "Anna").renames);
+    EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Anna", "Bo"));
+    EXPECT_FALSE(type({}, "Cid").renames);
+    EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Anna", "Bo", "Cid"));
+}
+
 TEST_F(Editing, AListOfAllowedWordsAffectsOnlyNewOnes)
 {
     struct OnlyListed : WordLists {

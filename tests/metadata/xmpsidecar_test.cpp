@@ -5,6 +5,8 @@
 #include "metadata/xmp/xmpsidecar.h"
 #include "xmpsamples.h"
 
+#include <unistd.h>
+
 namespace {
 QByteArray city(const QByteArray &name, const QByteArray &more = {})
 {
@@ -51,6 +53,18 @@ TEST_F(XmpSidecarTest, ClosestNameWins)
     cityOf("README", Result::Missing);
     file("README.xmp", city("readme"));
     EXPECT_EQ(cityOf("README"), "readme");
+}
+
+// On exFAT and other disks that ignore case. Here, a second name of the same file stands for that.
+TEST_F(XmpSidecarTest, TheSameFileIsFoundOnlyOnce)
+{
+    const QString sidecar = file("photo.xmp", city("Rome")), upper = m_folder.filePath("photo.XMP");
+    ASSERT_EQ(::link(sidecar.toUtf8(), upper.toUtf8()), 0);
+    const QList<FoundSidecar> found = findSidecars(m_folder.filePath("photo.jpg"));
+    ASSERT_EQ(found.size(), 1);
+    EXPECT_EQ(found.first().path, sidecar);
+    file("photo.jpg.xmp", city("Milan"));
+    EXPECT_EQ(findSidecars(m_folder.filePath("photo.jpg")).size(), 2);
 }
 
 TEST_F(XmpSidecarTest, ALinkIsUsedOnlyWithinTheCatalogedFolder)

@@ -11,6 +11,8 @@
 #include "catalog/items/clouditems.h"
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
+#include "catalog/records/iptcrecord.h"
+#include "catalog/records/lasttexts.h"
 #include "catalog/storage/announce.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -106,8 +108,10 @@ Result ChangeSteps::prepare(const QString &path)
 {
     m_path = path;
     const Result refused = refusal();
-    if (const RealItem real(m_item); real.isItem() && !refused && !m_path.isNull())
+    if (const RealItem real(m_item); real.isItem() && !refused && !m_path.isNull()) {
         m_cataloged = CatalogedFile(real.catID, real.catItemID);
+        m_isFromList = isFromList(real.catID);
+    }
     if (!m_onlyLabelName)
         return refused;
     if (refused) {
@@ -158,8 +162,15 @@ void ChangeSteps::writeFile()
         return;
     if (!m_isTakenOver)
         changeFile();
-    const pmrToken real = m_item.realToken();
-    if (!m_written.error && m_change.turn != Turn::None && real.theClass == ItemClass::Item)
+    const RealItem real(m_item);
+    if (m_written.error || !real.isItem())
+        return;
+    MetadataChange others = m_change; // except for what readers always show as it was written
+    others.rating.reset();
+    others.label.reset();
+    if (m_where == ChangeWhere::FileAndCatalog && !m_isTakenOver && !others.takesBack && !others.isEmpty())
+        m_written.found = ask<MetadataTool>()->read(real.catID, m_path);
+    if (m_change.turn != Turn::None)
         m_storeAgain = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, m_path);
 }
 
@@ -174,14 +185,49 @@ void ChangeSteps::changeFile()
     if (m_written.error)
         return;
     const RealItem real(m_item);
-    const bool hasOtherChanges = real.isItem() && !isFileAsKnown(real.catID, real.catItemID, m_path);
-    if (hasOtherChanges && m_onlyIfKnown)
+    m_change.seenState = m_change.changesSeenLists() ? stateOfFiles(m_path) : QByteArray();
+    const bool isKnown = real.isItem() && isFileAsKnown(real.catID, real.catItemID, m_path);
+    const bool hasOtherChanges = real.isItem() && !isKnown;
+    if (hasOtherChanges && m_onlyIfKnown) {
         m_written.error = Result::ChangedMeanwhile;
-    else if (!m_change.MetadataChange::isEmpty())
+    } else if (!m_change.MetadataChange::isEmpty()) {
+        seeLists(isKnown);
         writeMetadata();
+    }
     if (!m_written.error && !m_change.tags.isEmpty())
         writeTags();
     m_written.hasOtherChanges |= hasOtherChanges;
+}
+
+// People see the catalog's lists, and expect those of the file if another program has changed it since. If
+// nobody has read the file yet, both may have words that the other one lacks.
+void ChangeSteps::seeLists(bool isKnown)
+{
+    const RealItem real(m_item);
+    const ItemReader item(real.catID, real.catItemID);
+    const bool wasRead = !m_isFromList && !item.field(ItemField::MediaInfo).isEmpty();
+    m_change.seenLists = listsToChange(item.field(ItemField::Iptc), m_change);
+    if (isKnown && (wasRead || !m_change.changesSeenLists()))
+        return;
+    QByteArray iptc = ask<MetadataTool>()->read(real.catID, m_path).iptc;
+    if (!m_change.takesBack && keepLastTexts(item.field(ItemField::Iptc), iptc))
+        restoreTexts(iptc);
+    using Own = FormerLists::Own;
+    m_change.seenLists.takeLists(listsToChange(iptc, m_change), wasRead ? Own::Replaced : Own::Kept);
+    m_listsInFile = m_change.seenLists;
+}
+
+// The file has lost its texts. If it got only some of them back, the next update would take over that the
+// others are missing.
+void ChangeSteps::restoreTexts(const QByteArray &iptc)
+{
+    const iptcFullData lost = iptcFullData::decode(iptc).value_or(iptcFullData());
+    if (!m_change.texts.contains(IptcText::Caption))
+        m_change.texts.insert(IptcText::Caption, lost.texts[IptcText::Caption]);
+    if (!m_change.changesKeywords())
+        m_change.keywords.add = iptcGetMixedKeywordsArrayForDisplay(iptc);
+    if (!m_change.rating)
+        m_change.rating = lost.rating;
 }
 
 // If another program changes the file in the meantime, this starts again with its new content, unless another
@@ -196,6 +242,8 @@ void ChangeSteps::writeMetadata()
             m_written.error = another;
             return;
         }
+        m_change.seenState = m_change.changesSeenLists() ? stateOfFiles(m_path) : QByteArray();
+        seeLists(false);
         m_written = ask<MetadataTool>()->write(m_path, m_change);
         m_written.hasOtherChanges = true;
     }
@@ -222,14 +270,6 @@ void ChangeSteps::writeTags()
     m_tags = tags.join('\r');
 }
 
-void ChangeSteps::takeWhatFileKept()
-{
-    if (m_change.position && m_written.formerPosition)
-        m_change.position = m_written.formerPosition;
-    if (m_change.exifTexts.contains(ExifText::ImageId) && !m_written.formerImageId.isEmpty())
-        m_change.exifTexts[ExifText::ImageId] = m_written.formerImageId;
-}
-
 // The file has some values in more detail than the catalog, and lists may have entries of other programs.
 ReplacedValues::Values ChangeSteps::valuesBefore() const
 {
@@ -238,18 +278,13 @@ ReplacedValues::Values ChangeSteps::valuesBefore() const
         values.former.position = m_written.formerPosition;
     if (m_change.label)
         values.former.label = m_written.formerLabel;
-    if (m_written.formerKeywords) {
-        values.lists.keywords = m_written.formerKeywords;
-        values.lists.hierarchicalKeywords = m_written.formerHierarchicalKeywords;
-    }
-    if (m_written.formerPeople)
-        values.lists.people = m_written.formerPeople;
-    if (m_written.formerAnnotations)
-        values.lists.annotations = m_written.formerAnnotations;
+    if (m_listsInFile)
+        values.lists.takeLists(*m_listsInFile, FormerLists::Own::Replaced);
     values.former.listsInFile = m_written.listsInFile;
-    values.reverseLists(
-        m_formerTags.value_or(m_item.finderTags()), m_written.formerPeople ? m_written.people : std::nullopt);
+    values.reverseLists(m_formerTags.value_or(m_item.finderTags()));
     values.change.isRemembered = false;
+    values.change.seenLists = {};
+    values.change.seenState = {};
     values.change.takesBack.reset();
     return values;
 }
@@ -270,18 +305,17 @@ void ChangeSteps::takeUnseenTexts(ReplacedValues::Values &replaced)
     }
 }
 
-// If the whole file was restored, its lists weren't read.
-void ChangeSteps::takeFormerLists()
+// Copies of texts in EXIF may have changed with them.
+void ChangeSteps::takeChangedCopies()
 {
-    const FormerLists &lists = m_change.takesBack->lists;
-    if (!m_written.keywords) {
-        m_written.keywords = lists.keywords;
-        m_written.hierarchicalKeywords = lists.hierarchicalKeywords;
+    const auto exif = exifDataRecord::decode(m_written.found.exif);
+    // A catalog made from a list can have texts that the file never had.
+    if (m_change.texts.isEmpty() || !exif || m_isFromList)
+        return;
+    for (const ExifText::Code slot : {ExifText::Artist, ExifText::Copyright, ExifText::UserComment}) {
+        if (const QString &text = exif->exifStrings.at(size_t(slot)); text != m_item.exifTag(slot))
+            m_change.exifTexts.insert(slot, text);
     }
-    if (!m_written.people)
-        m_written.people = lists.people;
-    if (!m_written.annotations)
-        m_written.annotations = lists.annotations;
 }
 
 Result ChangeSteps::store()
@@ -297,13 +331,9 @@ Result ChangeSteps::store()
         return Result::ChangedMeanwhile;
     if (m_written.tagsError)
         m_change.tags = {};
-    if (m_change.fillsGaps)
-        takeWhatFileKept();
     if (m_change.captureDateShift && m_written.captureDate)
         m_change.captureDate = m_written.captureDate;
-    m_change.exifTexts.insert(m_written.exifTexts);
-    if (m_change.takesBack && m_where != ChangeWhere::CatalogOnly)
-        takeFormerLists();
+    takeChangedCopies();
     const auto before = m_change.isRemembered ? std::optional(valuesBefore()) : std::nullopt;
     const Result error = storeAll();
     if (before && error.tookEffect() && (m_written.wroteFile || valuesBefore() != before)) {

@@ -31,13 +31,14 @@ private:
     Result refusal() const;
     bool itemTakesIt() const;
     void changeFile();
+    void seeLists(bool isKnown);
+    void restoreTexts(const QByteArray &iptc);
     void writeMetadata();
     void writeTags();
     bool changesPosition() const { return m_change.position || m_change.removesPosition; }
-    void takeWhatFileKept();
     ReplacedValues::Values valuesBefore() const;
     void takeUnseenTexts(ReplacedValues::Values &replaced);
-    void takeFormerLists();
+    void takeChangedCopies();
     Result storeAll();
     Result followFile() const;
     Result storeInCatalog();
@@ -54,6 +55,8 @@ private:
     bool m_onlyLabelName = false;
     MetadataWritten m_written;
     bool m_isTakenOver = false;
+    bool m_isFromList = false; // the catalog was never updated from its volume
+    std::optional<FormerLists> m_listsInFile; // if people expect these, and not the catalog's
     std::optional<QStringList> m_formerTags; // as they were in the file
     std::optional<QString> m_tags; // as they are in the file now
     QStringList m_albums;

@@ -82,21 +82,14 @@ bool isStillThere(const VextalItem &item, const ItemChange &change, ChangeWhere 
 ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange &change)
 {
     ItemChange former;
-    FormerLists lists = {.hadExif = item.hasEXIF(), .hadIptc = item.hasIPTC()};
+    FormerLists lists = listsToChange(item.getXMPDataPtr(), change);
+    lists.hadExif = item.hasEXIF();
     for (const int code : change.texts.keys())
         former.texts.insert(code, textOf(item, code));
     for (const ExifText::Code slot : change.exifTexts.keys())
         former.exifTexts.insert(slot, item.exifTag(slot));
     for (const QString &name : change.annotations.keys())
         former.annotations.insert(name, item.customFieldValue(name));
-    if (!change.annotations.isEmpty())
-        lists.annotations = item.iptcStringForType(IptcText::CustomFields);
-    if (change.changesKeywords()) {
-        lists.keywords = item.iptcKeywords();
-        lists.hierarchicalKeywords = item.xmpHierarchicalKeywordList();
-    }
-    if (!change.people.isEmpty())
-        lists.people = item.xmpPersonsArray();
     if (change.rating)
         former.rating = item.rating();
     if (change.dateCreated)
@@ -120,8 +113,7 @@ ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange 
     return {change, former, lists};
 }
 
-void ReplacedValues::Values::reverseLists(
-    const QStringList &formerTags, const std::optional<QStringList> &peopleNow)
+void ReplacedValues::Values::reverseLists(const QStringList &formerTags)
 {
     const KeywordsAndPaths words = {
         lists.keywords.value_or(QStringList()), lists.hierarchicalKeywords.value_or(QStringList())};
@@ -135,7 +127,8 @@ void ReplacedValues::Values::reverseLists(
         former.keywordPaths.former = {};
     }
     const QStringList people = lists.people.value_or(QStringList());
-    former.people = changeBack(peopleNow.value_or(changedList(people, change.people)), people);
+    former.people = changeBack(
+        changedList(people, change.people.forList(people, Qt::CaseInsensitive), Qt::CaseInsensitive), people);
     // If two people became one, nobody knows any more whose face was whose.
     former.people.renames &= change.people.renames && former.people.add.size() == former.people.remove.size();
     if (!change.tags.isEmpty())

@@ -25,7 +25,7 @@ public:
         bool operator==(const Values &) const = default;
         // Makes Undo reverse exactly what `change` has done to `lists` and the tags. For example, it doesn't
         // remove a word that people have added to many photos from those that already had it.
-        void reverseLists(const QStringList &formerTags, const std::optional<QStringList> &peopleNow);
+        void reverseLists(const QStringList &formerTags);
     };
 
 private:

@@ -1,6 +1,8 @@
 #include "catalog/entries/knownfile.h"
 
+#include "catalog/contents/readagain.h"
 #include "catalog/entries/itemlookups.h"
+#include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
@@ -23,7 +25,8 @@ static bool hasKnownSizeAndDate(const ItemRecord &known, const QString &path, co
 bool isFileAsKnown(quint32 catalog, quint32 id, const QString &path, const SameMoment &isSameMoment)
 {
     const ItemReader item(catalog, id);
-    if (!hasKnownSizeAndDate(item.record(), path, isSameMoment))
+    if (!hasKnownSizeAndDate(item.record(), path, isSameMoment)
+        || item.details().view(mustBeReadAgain) == findingsAreOld)
         return false;
     if (const QByteArray sidecars = item.details().data(knownSidecars); !sidecars.isEmpty())
         return sidecars == sizesAndDatesOfSidecars(path);
@@ -32,6 +35,12 @@ bool isFileAsKnown(quint32 catalog, quint32 id, const QString &path, const SameM
         const ItemReader known(catalog, listed);
         return known && hasKnownSizeAndDate(known.record(), sidecar, isSameMoment);
     });
+}
+
+bool isFromList(quint32 catalog)
+{
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    return found && found->field(CatalogField::Settings).isEmpty();
 }
 
 QByteArray sizesAndDatesOfSidecars(const QString &path)
@@ -59,4 +68,12 @@ bool isAmong(QByteArrayView sizesAndDates, const platform::FileId &file)
             return true;
     }
     return false;
+}
+
+QByteArray stateOfFiles(const QString &path)
+{
+    platform::FileId file;
+    (void)platform::fileId(fileSystemPath(path), &file, true);
+    return ByteWriter().u64(file.inode).u64(file.size).u64(quint64(file.modified)).result()
+        + sizesAndDatesOfSidecars(path);
 }

@@ -16,6 +16,10 @@ using SameMoment = std::function<bool(TMTime known, TMTime now)>;
 bool isFileAsKnown(quint32 catalog, quint32 item, const QString &path,
     const SameMoment &isSameMoment = std::equal_to<TMTime>());
 
+// Whether the catalog was made from a list of another program and never updated since. Then it can have texts
+// that no file has, and lack those of its files.
+bool isFromList(quint32 catalog);
+
 // Many sidecars are created later than the catalog, so it may not list them. That's why the item stores their
 // sizes and dates when it takes those of its file (see dbUpdateDatesAndSizesForItem()). When an update reads
 // the file again, it removes them.
@@ -24,3 +28,4 @@ constexpr quint16 knownSidecars = 0x7002;
 QByteArray sizesAndDatesOfSidecars(const QString &path); // null if there are no sidecars
 QByteArray sizesAndDates(const QStringList &files); // the same for any files
 bool isAmong(QByteArrayView sizesAndDates, const platform::FileId &file);
+QByteArray stateOfFiles(const QString &path); // changes whenever the file or one of its sidecars is replaced

@@ -1,5 +1,6 @@
 #include "catalog/entries/metadataedits.h"
 
+#include "catalog/contents/readagain.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/records/exifvalues.h"
@@ -44,7 +45,23 @@ bool concernsExif(const MetadataChange &change, const QByteArray &record)
         || (change.removesPosition && !record.isEmpty());
 }
 
-int changeExif(ItemEditor &editor, const MetadataChange &change)
+void takeFound(exifDataRecord &exif, const exifDataRecord &found, const MetadataChange &change)
+{
+    for (const ExifText::Code slot : change.exifTexts.keys())
+        exif.exifStrings.at(size_t(slot)) = found.exifStrings.at(size_t(slot));
+    if (change.captureDate)
+        exif.exifDateTime = found.exifDateTime;
+    if (!change.position && !change.removesPosition)
+        return;
+    exif.exifGPSVersion = found.exifGPSVersion;
+    exif.exifGPSLattitude = found.exifGPSLattitude;
+    exif.exifGPSLongitude = found.exifGPSLongitude;
+    exif.exifGPSAltitude = found.exifGPSAltitude;
+    exif.exifGPSBelowTheSea = found.exifGPSBelowTheSea;
+    exif.exifGPSAzimuth = found.exifGPSAzimuth;
+}
+
+int changeExif(ItemEditor &editor, const MetadataChange &change, const MetadataWritten &written)
 {
     const QByteArray old = editor.field(ItemField::Exif);
     if (!concernsExif(change, old))
@@ -66,6 +83,8 @@ int changeExif(ItemEditor &editor, const MetadataChange &change)
         setPosition(exif, *change.position);
     if (change.position)
         setView(exif, *change.position);
+    if (const auto found = exifDataRecord::decode(written.found.exif))
+        takeFound(exif, *found, change);
     editor.setFlag(ItemFlag::HasMetadata, true);
     const QByteArray packed = exif.encode();
     const bool isLeftover =
@@ -75,20 +94,43 @@ int changeExif(ItemEditor &editor, const MetadataChange &change)
 
 void changeLists(iptcFullData &iptc, const MetadataChange &change, const MetadataWritten &written)
 {
-    QString &plainKeywords = iptc.texts[IptcText::Keywords];
+    QString &plain = iptc.texts[IptcText::Keywords], &paths = iptc.hierarchicalKeywords;
+    // Undo restores the former lists, unless another program has changed the file.
+    const FormerLists former = written.isRestored ? change.takesBack->lists : FormerLists();
+    const FormerLists seen = written.hasOtherChanges ? change.seenLists : FormerLists();
     if (change.changesKeywords()) {
-        KeywordsAndPaths keywords{componentLines(plainKeywords), componentLines(iptc.hierarchicalKeywords)};
+        KeywordsAndPaths keywords{seen.keywords.value_or(componentLines(plain)),
+            seen.hierarchicalKeywords.value_or(componentLines(paths))};
         keywords.change(change);
-        plainKeywords = written.keywords.value_or(keywords.plain).join('\n');
-        iptc.hierarchicalKeywords = written.hierarchicalKeywords.value_or(keywords.paths).join('\n');
+        plain = former.keywords.value_or(keywords.plain).join('\n');
+        paths = former.hierarchicalKeywords.value_or(keywords.paths).join('\n');
     }
     if (!change.people.isEmpty()) {
-        const QStringList people = changedList(componentLines(iptc.persons), change.people);
-        iptc.persons = written.people.value_or(people).join('\n');
+        const QStringList people = seen.people.value_or(componentLines(iptc.persons));
+        iptc.persons =
+            former.people.value_or(changedList(people, change.people, Qt::CaseInsensitive)).join('\n');
     }
+    if (!change.annotations.isEmpty()) {
+        const QString lines = seen.annotations ? seen.annotations->join('\n') : iptc.customFields;
+        iptc.customFields = former.annotations ? former.annotations->join('\n')
+                                               : changedAnnotations(lines, change.annotations);
+    }
+}
+
+void takeFound(iptcFullData &iptc, iptcFullData found, const MetadataChange &change)
+{
+    for (const int code : change.texts.keys()) {
+        if (QString *text = iptc.text(code))
+            *text = *found.text(code);
+    }
+    if (change.changesKeywords()) {
+        iptc.texts[IptcText::Keywords] = found.texts[IptcText::Keywords];
+        iptc.hierarchicalKeywords = found.hierarchicalKeywords;
+    }
+    if (!change.people.isEmpty())
+        iptc.persons = found.persons;
     if (!change.annotations.isEmpty())
-        iptc.customFields =
-            written.annotations.value_or(changedAnnotations(iptc.customFields, change.annotations));
+        iptc.customFields = found.customFields;
 }
 
 // Catalogs take the capture date for a missing date created, so a correction applies to both.
@@ -122,8 +164,11 @@ int changeIptc(ItemEditor &editor, const MetadataChange &change, const MetadataW
     changeLists(iptc, change, written);
     if (change.rating)
         iptc.rating = qBound(0, *change.rating, highestRating);
+    const std::optional<iptcFullData> found = iptcFullData::decode(written.found.iptc);
     if (dateCreated)
-        iptc.dateCreated = convCFDateRefToTamblorTime(*dateCreated);
+        iptc.dateCreated = found ? found->dateCreated : convCFDateRefToTamblorTime(*dateCreated);
+    if (found)
+        takeFound(iptc, *found, change);
     const QByteArray packed = iptc.encode();
     editor.setFlag(ItemFlag::HasMetadata, true);
     const bool staysWithoutValues =
@@ -131,9 +176,11 @@ int changeIptc(ItemEditor &editor, const MetadataChange &change, const MetadataW
     return editor.setField(ItemField::Iptc, staysWithoutValues ? iptcGetEmptyData() : packed);
 }
 
-int changeDetails(ItemDetails &details, const MetadataChange &change)
+int changeDetails(ItemDetails &details, const MetadataChange &change, const MetadataWritten &written)
 {
-    int error = Result::Ok;
+    // The size and date don't tell this if another program then restores the file.
+    const bool isPartlyNew = written.hasOtherChanges && !written.found.iptc.isEmpty();
+    int error = isPartlyNew ? details.setData(mustBeReadAgain, findingsAreOld) : int(Result::Ok);
     for (const auto &[code, text] : change.texts.asKeyValueRange()) {
         const MetadataField *field = metadataField(code);
         if (field && field->detail && !error)
@@ -143,6 +190,8 @@ int changeDetails(ItemDetails &details, const MetadataChange &change)
         error = details.setText(ItemDetail::LensName, *change.lens);
     if (!change.captureDate || error)
         return error;
+    if (!written.found.exif.isEmpty())
+        return details.setData(ItemDetail::CaptureDate, written.found.details.view(ItemDetail::CaptureDate));
     details.remove(ItemDetail::CaptureDate);
     return change.captureDate->isValid() && !wasMissing(change, &FormerLists::hadSeconds)
         ? details.setNumber(ItemDetail::CaptureDate, convNSDateToTMLongDateTime(*change.captureDate))
@@ -156,9 +205,10 @@ Result dbChangeCatItemMetadata(
     const Result error = editItem(catalog, item, [&](ItemEditor &editor) {
         if (const int failure = changeIptc(editor, change, written)) // needs the former capture date
             return failure;
-        if (const int failure = changeExif(editor, change))
+        if (const int failure = changeExif(editor, change, written))
             return failure;
-        return editor.editDetails([&](ItemDetails &details) { return changeDetails(details, change); });
+        return editor.editDetails(
+            [&](ItemDetails &details) { return changeDetails(details, change, written); });
     });
     if (!error && !written.hasOtherChanges)
         dbUpdateDatesAndSizesForItem(catalog, item).ignore("the file may not be available");

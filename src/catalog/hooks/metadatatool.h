@@ -34,6 +34,8 @@ public:
     {
         return {.error = Result::WritePermission};
     }
+    // What cataloging would find in the file now, without a thumbnail. Empty if it can't be read.
+    virtual MetadataRecords read(quint32 /*catalog*/, const QString & /*path*/) { return {}; }
     // Reads a file again after it was rotated or edited by another program. Call this on any thread. Then
     // call the returned function on the main thread to store the values in the catalog, as long as the item's
     // ID is still valid. The item keeps its comment and tags unless you read the file `withComment`: people

@@ -1,7 +1,9 @@
 #include "catalog/records/metadatachange.h"
 
+#include "catalog/records/iptcrecord.h"
 #include "core/text/stringutils.h"
 
+#include <QSet>
 #include <algorithm>
 
 static constexpr QChar levelMark = '|';
@@ -20,7 +22,7 @@ QString ListChange::entryAfter(const QString &entry, Qt::CaseSensitivity sensiti
 ListChange ListChange::forList(const QStringList &list, Qt::CaseSensitivity sensitivity) const
 {
     const bool isUndo = !former.isEmpty();
-    if (!renames || isUndo)
+    if (!renames || addsMissing || isUndo)
         return *this;
     ListChange change = {.renames = true};
     for (qsizetype i = 0; i < remove.size(); ++i) {
@@ -32,15 +34,22 @@ ListChange ListChange::forList(const QStringList &list, Qt::CaseSensitivity sens
     return change;
 }
 
-QStringList changedList(QStringList list, const ListChange &change)
+QStringList changedList(const QStringList &before, const ListChange &change, Qt::CaseSensitivity sensitivity)
 {
-    if (change.replaces)
-        list.clear();
-    for (QString &entry : list)
-        entry = change.entryAfter(entry, Qt::CaseSensitive);
-    list += change.add;
-    list.removeAll(QString());
-    list.removeDuplicates();
+    QStringList list;
+    QSet<QString> known;
+    const auto append = [&](const QString &entry) {
+        const QString key = sensitivity == Qt::CaseSensitive ? entry : entry.toCaseFolded();
+        if (!entry.isEmpty() && !known.contains(key)) {
+            known.insert(key);
+            list << entry;
+        }
+    };
+    if (!change.replaces) {
+        for (const QString &entry : before)
+            append(change.entryAfter(entry, sensitivity));
+    }
+    std::ranges::for_each(change.add, append);
     QStringList ordered = change.former;
     ordered.removeIf([&](const QString &entry) { return !list.contains(entry); });
     ordered.removeDuplicates();
@@ -192,9 +201,70 @@ QString changedAnnotations(const QString &lines, const QMap<QString, QString> &v
     return kept.join('\n');
 }
 
+void FormerLists::takeLists(const FormerLists &others, Own own)
+{
+    for (const auto list : {&FormerLists::keywords, &FormerLists::hierarchicalKeywords, &FormerLists::people,
+             &FormerLists::annotations}) {
+        if (own == Own::Replaced)
+            this->*list = others.*list;
+        else if (others.*list)
+            this->*list = changedList((this->*list).value_or(QStringList()), {.add = *(others.*list)});
+    }
+}
+
+FormerLists listsToChange(QByteArrayView iptc, const MetadataChange &change)
+{
+    FormerLists lists = {.hadIptc = !iptc.isEmpty()};
+    if (iptc.isEmpty())
+        return lists;
+    const auto list = [&](IptcText::Code code) {
+        QString text;
+        iptcGetText(iptc, code, &text);
+        return componentLines(text);
+    };
+    if (change.changesKeywords()) {
+        lists.keywords = list(IptcText::Keywords);
+        lists.hierarchicalKeywords = list(IptcText::HierarchicalKeywords);
+    }
+    if (!change.people.isEmpty())
+        lists.people = list(IptcText::Persons);
+    if (!change.annotations.isEmpty())
+        lists.annotations = list(IptcText::CustomFields);
+    return lists;
+}
+
 bool MetadataChange::changesKeywords() const
 {
     return !keywords.isEmpty() || !plainKeywords.isEmpty() || !keywordPaths.isEmpty();
+}
+
+MetadataChange MetadataChange::removals() const
+{
+    MetadataChange removals;
+    for (const auto &[code, text] : texts.asKeyValueRange()) {
+        if (text.isEmpty())
+            removals.texts.insert(code, text);
+    }
+    if (rating == 0)
+        removals.texts.insert(IptcText::Rating, {});
+    const auto removalFrom = [](const QStringList &before, const QStringList &now) {
+        return ListChange{.replaces = now.isEmpty(), .remove = differenceOf(before, now).remove};
+    };
+    const FormerLists &seen = seenLists;
+    if (changesKeywords() && seen.keywords) {
+        KeywordsAndPaths words = {*seen.keywords, seen.hierarchicalKeywords.value_or(QStringList())};
+        const QStringList before = words.paths + words.plain;
+        words.change(*this);
+        removals.keywords = removalFrom(before, words.paths + words.plain);
+    }
+    if (!people.isEmpty() && seen.people)
+        removals.people = removalFrom(*seen.people, changedList(*seen.people, people, Qt::CaseInsensitive));
+    for (const auto &[name, value] : annotations.asKeyValueRange()) {
+        if (value.isEmpty())
+            removals.annotations.insert(name, value);
+    }
+    removals.removesPosition = removesPosition && !position;
+    return removals;
 }
 
 bool MetadataChange::isEmpty() const

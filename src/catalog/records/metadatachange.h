@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/records/exifrecord.h"
+#include "catalog/records/itemdetails.h"
 
 #include <QMap>
 #include <QStringList>
@@ -14,6 +15,7 @@ struct ListChange {
     // The entries in `add` are new names for those in `remove`, in the same order. Each new name takes the
     // place of the old one, also at the faces in photos.
     bool renames = false;
+    bool addsMissing = false; // also adds the new names if the old ones are gone, because people typed them
     // Undo sets this to what the list had before the edit. These entries stay, and take their former order.
     QStringList former = {};
 
@@ -28,7 +30,8 @@ struct ListChange {
     bool operator==(const ListChange &) const = default;
 };
 
-QStringList changedList(QStringList list, const ListChange &change);
+QStringList changedList(
+    const QStringList &list, const ListChange &change, Qt::CaseSensitivity sensitivity = Qt::CaseSensitive);
 // The change that turns one list into the other. If new entries have exactly taken the places of old ones,
 // they are their new names.
 ListChange differenceOf(const QStringList &before, const QStringList &after);
@@ -68,6 +71,20 @@ struct FormerFile {
     QByteArray difference = {};
 };
 
+// What single values can't restore: an item's lists in their original order, and whether it had such data at
+// all. Even without values, EXIF data would say that no flash was used.
+struct FormerLists {
+    std::optional<QStringList> keywords = {}, hierarchicalKeywords = {}, people = {}, annotations = {};
+    bool hadExif = true, hadIptc = true;
+    bool hadSeconds = true; // of the capture date
+    QDateTime dateCreated = {}; // it may have changed with the capture date
+    bool operator==(const FormerLists &) const = default;
+
+    // Replaces the lists, or adds the others' entries at their ends.
+    enum class Own { Replaced, Kept };
+    void takeLists(const FormerLists &others, Own own);
+};
+
 struct TakenBack;
 
 // What people change about a file in one step, from one field of the inspector to a whole preset. It is
@@ -78,6 +95,11 @@ struct MetadataChange {
     // What people saw in these fields, if the change comes from them. They replace that, and not what a file
     // has in places from which the field isn't filled.
     QMap<int, QString> seenTexts = {};
+    // The lists that people saw. The file gets these with the change. Missing lists are those in the file.
+    FormerLists seenLists = {};
+    // The state of the file and its sidecars before they were read for that (see stateOfFiles()). If it has
+    // changed since, the result is Result::ChangedMeanwhile. Null: never.
+    QByteArray seenState = {};
     // The texts are new names for `seenTexts`. If another program has corrected a text, it stays.
     bool renamesTexts = false;
     ListChange keywords = {}; // levels are separated by "|"
@@ -108,18 +130,11 @@ struct MetadataChange {
 
     bool isEmpty() const;
     bool changesKeywords() const;
+    // Only what this removes, for places with the same values. An empty list takes all their entries along,
+    // because readers would show those instead.
+    MetadataChange removals() const;
+    bool changesSeenLists() const { return changesKeywords() || !people.isEmpty() || !annotations.isEmpty(); }
     bool operator==(const MetadataChange &) const = default;
-};
-
-// What single values can't restore: the catalog's lists in their original order, and whether it had such data
-// at all. Even without values, EXIF data would say that no flash was used.
-struct FormerLists {
-    std::optional<QStringList> keywords = {}, hierarchicalKeywords = {}, people = {};
-    std::optional<QString> annotations = {};
-    bool hadExif = true, hadIptc = true;
-    bool hadSeconds = true; // of the capture date
-    QDateTime dateCreated = {}; // it may have changed with the capture date
-    bool operator==(const FormerLists &) const = default;
 };
 
 // Undoes an earlier change of a file. If the file hasn't changed since, it is restored exactly as it was.
@@ -131,28 +146,31 @@ struct TakenBack {
     FormerLists lists = {};
 };
 
-// What a file contains after a change. The lists include entries that other programs had added.
+// An item's packed records, as catalogs store them.
+struct MetadataRecords {
+    QByteArray iptc = {}, exif = {};
+    ItemDetails details = {};
+};
+// The lists that a change concerns. They are missing if there is no record.
+FormerLists listsToChange(QByteArrayView iptc, const MetadataChange &change);
+
 struct MetadataWritten {
     int error = 0; // a Result; unless this is 0, the file hasn't changed
     int tagsError = 0; // a Result; the file can still have all other values
     bool wroteFile = false; // also false if the file already had all these values
+    bool isRestored = false; // Undo has restored the whole file
     // Another program had changed the file, and the catalog doesn't know these changes yet. It keeps the old
     // size and date, so the next update reads the file again.
     bool hasOtherChanges = false;
-    std::optional<QStringList> keywords = {};
-    std::optional<QStringList> hierarchicalKeywords = {};
-    std::optional<QStringList> people = {};
-    std::optional<QString> annotations = {}; // lines, as returned by changedAnnotations()
+    // What readers find in the file now. The catalog takes the edited values from here. Empty for Undo, which
+    // gives the catalog its former values back.
+    MetadataRecords found = {};
     // The file's values before the change. The catalog may know them less exactly or not at all.
     std::optional<ExifPosition> formerPosition = {};
-    QString formerImageId = {};
     QString formerLabel = {};
     QMap<int, QString> formerTexts = {}; // of the changed fields, by MetadataField::code
     QList<int> keptTexts = {}; // codes of fields that stay the same because of `renamesTexts`
-    std::optional<QStringList> formerKeywords = {}, formerHierarchicalKeywords = {}, formerPeople = {};
-    std::optional<QString> formerAnnotations = {};
     QList<FormerFile> formerFiles = {}; // only if `isRemembered` was set
     QMap<QString, ListChange> listsInFile = {}; // for Undo, also only then
-    QMap<ExifText::Code, QString> exifTexts = {}; // copies of other values that have changed with them
     std::optional<QDateTime> captureDate = {}; // set after a shift
 };

@@ -11,11 +11,13 @@
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
+#include "catalog/records/lasttexts.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/folders/emptiedfolders.h"
 #include "cataloging/folders/firstnames.h"
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/folders/folders.texts.h"
+#include "cataloging/folders/losttexts.h"
 #include "cataloging/update/metadataupdater.h"
 #include "cataloging/update/sidecarmoves.h"
 #include "cataloging/update/valueditems.h"
@@ -252,6 +254,13 @@ Result FolderUpdate::run(const QString &name)
         return Result::Cancelled;
     }
     m_beingUpdated.reset();
+    QStringList lostTexts;
+    for (const auto &[item, now, hasSamePicture] : m_changes.edited) {
+        QByteArray iptc = now.values.value(ItemField::Iptc);
+        const ItemReader before(m_before, item);
+        if (keepLastTexts(before.field(ItemField::Iptc), iptc))
+            lostTexts << before.name();
+    }
     const Result error = apply();
     save();
     LostAndFound::singleton().giveBack(m_catalog);
@@ -259,6 +268,7 @@ Result FolderUpdate::run(const QString &name)
         return error;
     UnseenProgress progress;
     moveLeftSidecars(m_catalog, progress);
+    tellLostTexts(lostTexts);
     tellWhatWasNotRead(name);
     return Result::Ok;
 }

@@ -6,6 +6,7 @@
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
+#include "catalog/entries/knownfile.h"
 #include "catalog/entries/labelinfile.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/clouditems.h"
@@ -14,6 +15,7 @@
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/contentchecksum.h"
+#include "catalog/records/lasttexts.h"
 #include "catalog/storage/announce.h"
 #include "cataloging/request/settings.h"
 #include "core/desktop/fileinfo.h"
@@ -86,6 +88,7 @@ public:
         , m_path(path)
         , m_withComment(withComment)
     {
+        m_keepsTexts = !withComment && isFromList(catalog);
     }
 
     void read();
@@ -103,6 +106,7 @@ private:
     const quint32 m_item;
     const QString m_path;
     const bool m_withComment;
+    bool m_keepsTexts = false; // only the catalog may have them
     Result m_error = Result::Ok;
     QString m_comment, m_tags; // from the file, to be stored in the item; null: the item keeps its own
     ReaderResult m_found;
@@ -188,8 +192,16 @@ int Refresh::storeFindings(ItemEditor &editor, bool hasOldThumbnail) const
 {
     ItemValues values = m_found.values;
     values.remove(ItemField::Comment); // the file manager's comment takes precedence
-    for (const quint32 field : {ItemField::Exif, ItemField::Iptc, ItemField::Id3})
-        values.insert(field, m_found.values.value(field)); // the file may no longer have them
+    for (const quint32 field : {ItemField::Exif, ItemField::Iptc, ItemField::Id3}) {
+        if (m_keepsTexts && !editor.field(field).isEmpty())
+            values.remove(field);
+        else
+            values.insert(field, m_found.values.value(field)); // the file may no longer have them
+    }
+    // Only the command that updates metadata takes over that a file has lost its texts.
+    if (QByteArray iptc = values.value(ItemField::Iptc);
+        !m_withComment && keepLastTexts(editor.field(ItemField::Iptc), iptc))
+        values.insert(ItemField::Iptc, iptc);
     if (m_found.mediaInfo)
         values.insert(ItemField::MediaInfo, m_found.mediaInfo->encode());
     if (!m_tags.isEmpty())

@@ -116,6 +116,8 @@ static int scanInto(const catSettingsBlock &request, Progress &progress, ScanRes
     scan.foundOnlyOthers = walk.foundOnlyOthers();
     scan.missingOnOlderDisk = walk.missingOnOlderDisk();
     scan.thumbnailError = withNamedFullDisk(build.blockError);
+    for (const quint32 item : build.withLastTexts)
+        scan.lostTexts << PMRStringFromUTF8(itemName(build.data, item));
     scan.catalogSets = build.catalogSets;
     scan.catalog.data = build.data;
     scan.catalog.blocks = std::move(build.blocks);

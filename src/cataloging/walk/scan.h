@@ -20,6 +20,7 @@ struct ScanResult {
     quint64 unreadArchives = 0;
     MissedItems missed; // see FolderWalk, like the others below
     QStringList elsewhere;
+    QStringList lostTexts; // names of files whose texts only the catalog still has; see keepLastTexts()
     bool foundOnlyOthers = false;
     quint64 missingOnOlderDisk = 0;
 };

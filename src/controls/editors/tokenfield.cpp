@@ -86,7 +86,10 @@ void VextalTokenField::addNames(const QStringList &names, Order order)
         const QString token = name.trimmed();
         const auto shown = std::ranges::find_if(
             tokens, [&](const QString &one) { return one.compare(token, Qt::CaseInsensitive) == 0; });
-        if (shown == tokens.end() && !token.isEmpty())
+        const qsizetype replaced = tokens.indexOf(std::exchange(m_replaced, {}));
+        if (shown == tokens.end() && !token.isEmpty() && replaced >= 0)
+            tokens[replaced] = token;
+        else if (shown == tokens.end() && !token.isEmpty())
             tokens << token;
         else if (shown != tokens.end() && isForSeveral)
             again << *shown;
@@ -124,6 +127,11 @@ QStringList VextalTokenField::namesTyped(const QString &text) const
 void VextalTokenField::takeCompletedNames()
 {
     static const QRegularExpression separator("[,\r\n]");
+    // A name that people type over another one gets that one's face in the photo.
+    if (hasSelectedToken() && m_dragType == peopleType)
+        m_replaced = m_tokens[m_selected];
+    else if (m_line->text().isEmpty())
+        m_replaced.clear();
     QStringList texts = m_line->text().split(separator), names;
     const QString open = texts.takeLast();
     if (!texts.isEmpty())

@@ -78,5 +78,6 @@ private:
     QList<int> m_widths; // of the tokens
     std::optional<QStringList> m_saved;
     int m_selected = none;
+    QString m_replaced; // by the name that people are typing
     bool m_isDropTarget = false;
 };

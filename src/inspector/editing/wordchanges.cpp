@@ -81,6 +81,16 @@ ItemChange changeOfList(Tag field, const ListChange &change)
     return field == Tag::People ? ItemChange{{.people = change}} : ItemChange{{.keywords = change}};
 }
 
+// If people type one name in the place of another, the face in the photo gets it, too.
+static void followFace(const QStringList &before, const QStringList &now, ListChange &change)
+{
+    ListChange renamed = differenceOf(before, now);
+    if (!renamed.renames || renamed.add.size() != 1 || renamed.remove.size() != 1)
+        return;
+    change = renamed;
+    change.addsMissing = true;
+}
+
 void writeWords(const ItemList &items, const InspectorRow &row, const QStringList &words)
 {
     const bool isOne = items.size() == 1;
@@ -92,7 +102,10 @@ void writeWords(const ItemList &items, const InspectorRow &row, const QStringLis
         (seen.contains(word) ? again : shown) << word;
         seen.insert(word);
     }
-    ListChange change = changeOfWords(before, acceptedWords(row.tag, before, shown), isOne && !isSorted);
+    const QStringList accepted = acceptedWords(row.tag, before, shown);
+    ListChange change = changeOfWords(before, accepted, isOne && !isSorted);
+    if (isOne && row.tag == Tag::People)
+        followFace(before, accepted, change);
     if (!isOne)
         change.add += again;
     else if (!again.isEmpty())

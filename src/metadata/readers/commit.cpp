@@ -60,6 +60,8 @@ int commitItem(ItemRecord record, const ReaderResult &found, CatalogBuild &build
             record.flags |= ItemFlag::HasBlocks;
     }
 
+    if (found.hasLastTexts)
+        build.withLastTexts.push_back(record.id);
     ItemValues values = found.allValues();
     if (build.blockError && !build.previous && !(found.thumbnail.isEmpty() && found.audioPreview.isEmpty()))
         leaveUnread(values);

@@ -1,3 +1,7 @@
+#include "core/desktop/fileinfo.h"
+#include "core/files/fileengine.h"
+#include "metadata/client/helperconnection.h"
+#include "metadata/client/helperpicture.h"
 #include "metadata/readers/readers.h"
 
 namespace {
@@ -28,4 +32,16 @@ ReaderResult readOneFile(const MediaFile &file, const ReaderSettings &wanted, cr
     else
         caHandleMetaInfo(reading);
     return reading.result;
+}
+
+MetadataRecords readMetadata(const QString &path, const QString &catalogedFolder)
+{
+    MediaFile file{path, feCopyDisplayName(path.section('/', -1))};
+    file.record.setSize(feGetFileSize(path));
+    ReaderResult found;
+    withIdleHelper({}, [&](crashGuardBlock &helper) {
+        helper.setCatalogedFolder(catalogedFolder);
+        found = readOneFile(file, {.photoThumbSize = 0, .videoThumbSize = 0}, helper);
+    });
+    return {found.values.value(ItemField::Iptc), found.values.value(ItemField::Exif), found.details};
 }

@@ -1,5 +1,6 @@
 #include "metadata/readers/quickupdate.h"
 
+#include "catalog/records/lasttexts.h"
 #include "metadata/readers/readertable.h"
 
 #include <algorithm>
@@ -158,6 +159,12 @@ void QuickUpdate::catalogingQuickUpdate(ReaderResult &found, bool helperFailed)
     if (lacksPreview(found, m_wanted))
         found.details.setData(hasNoPreview, "1");
     const bool keepsOldFindings = helperFailed && m_beforeChange;
+    if (m_beforeChange && !helperFailed && found.mediaInfo) {
+        QByteArray iptc = found.values.value(ItemField::Iptc);
+        found.hasLastTexts = keepLastTexts(m_beforeChange->values.value(ItemField::Iptc), iptc);
+        if (found.hasLastTexts)
+            found.values.insert(ItemField::Iptc, iptc);
+    }
     if (keepsOldFindings) {
         m_known = *m_beforeChange;
         m_isMadeAnew = true;

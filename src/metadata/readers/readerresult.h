@@ -23,6 +23,7 @@ struct ReaderResult {
     QString catalogSets; // one per line
     QString labelName; // the name in the file
     int label = 0; // 1 to 15; 0: none found
+    bool hasLastTexts = false; // see keepLastTexts()
     // For folders that people see as a single document.
     bool isDocument = false;
     quint64 documentSize = 0;
@@ -59,6 +60,7 @@ struct CatalogBuild {
     // The error that kept a thumbnail or preview from being stored. After that, no more are stored, and the
     // scan stops reading them.
     int blockError = 0;
+    std::vector<quint32> withLastTexts; // the items whose files have lost their texts
 };
 
 // Writes an item with everything found about it, each thing only once. Items must come in the order of their

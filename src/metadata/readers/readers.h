@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/records/metadatachange.h"
 #include "metadata/readers/mediareader.h"
 
 #include <QByteArrayList>
@@ -31,6 +32,9 @@ ReaderAnswer miReadFileFinderIcon(FileReading &); // for items with a custom ico
 // the helper and calls `isWanted` from time to time.
 ReaderResult readOneFile(const MediaFile &file, const ReaderSettings &wanted, crashGuardBlock &helper,
     const std::function<bool()> &isWanted = {});
+
+// Only what people, cameras and other programs have written about the file, without a thumbnail. Any thread.
+MetadataRecords readMetadata(const QString &path, const QString &catalogedFolder = {});
 
 // False for audio formats that no reader supports.
 bool isSongThatCanBeRead(const QString &name);

@@ -13,7 +13,7 @@ static TMTime shownDateCreated(const EditedMetadata &edited)
 {
     const auto hasDate = [](const XmpMeta &meta) { return meta.has(XmpSchema::photoshop, "DateCreated"); };
     iptcFullData shown;
-    xmpReadIptc(edited.shownXmp(hasDate), XmpSource::Packet, shown);
+    xmpReadIptc(edited.metaWith(hasDate), XmpSource::Packet, shown);
     const bool hidesIptc = !edited.place.isInside() && hasDate(edited.meta); // even if it is empty
     if (shown.dateCreated != 0 || hidesIptc)
         return shown.dateCreated;

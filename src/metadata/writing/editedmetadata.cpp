@@ -7,7 +7,7 @@
 
 static constexpr char digestTag[] = "Photoshop:IPTCDigest";
 
-Result EditedMetadata::read(XmpInside inside)
+Result EditedMetadata::read(XmpInside inside, const XmpPlace *onlyPlace)
 {
     file = ToolFile::read(path);
     if (file.error)
@@ -16,7 +16,7 @@ Result EditedMetadata::read(XmpInside inside)
     constexpr int unitOfTiff = 4;
     const bool isTiff = fileKinds(file.name) & (FileKind::Tiff | FileKind::CameraRaw);
     iptc.emplace(file.iptc, isTiff ? unitOfTiff : 1, file.hasOtherIptc);
-    place = findXmpPlace(path, file, inside);
+    place = onlyPlace ? *onlyPlace : findXmpPlace(path, file, inside);
     if (place.kind == XmpPlace::SidecarElsewhere)
         return Result::SidecarElsewhere;
     if (place.kind == XmpPlace::InsideRiff) {
@@ -27,38 +27,19 @@ Result EditedMetadata::read(XmpInside inside)
     } else if (meta.parse(place.packet) != 0) {
         return Result::UnreadableSidecar;
     }
-    if (!place.packet.isEmpty())
-        findOtherXmp();
     if (place.kind == XmpPlace::NewSidecar)
         meta.setProperty(XmpSchema::photoshop, "SidecarForExtension", QFileInfo(path).suffix());
     // Videos have the same values under other keys, which readers check first, so an empty value in XMP must
     // hide them.
     const bool isPicture = place.isInside() && !file.isMovie;
-    xmp.emplace(meta, isPicture ? XmpEdit::Emptied::Removed : XmpEdit::Emptied::Kept);
+    xmp.emplace(meta, isPicture || onlyPlace ? XmpEdit::Emptied::Removed : XmpEdit::Emptied::Kept);
     return Result::Ok;
 }
 
-void EditedMetadata::findOtherXmp()
+QStringList EditedMetadata::seenList(const std::optional<QStringList> &seen, const QStringList &inFile)
 {
-    const bool removesPosition = change.removesPosition && !change.position;
-    // A copy of a shared sidecar takes its place.
-    const bool isCopy = place.kind == XmpPlace::NewSidecar;
-    for (const FoundSidecar &sidecar : isCopy ? QList<FoundSidecar>() : findSidecars(path)) {
-        XmpMeta meta;
-        if (sidecar.path == place.sidecar || meta.parse(sidecar.packet) != 0
-            || !xmpSidecarBelongs(path, sidecar.path, meta))
-            continue;
-        if (removesPosition && meta.has(XmpSchema::exif, "GPSLatitude"))
-            otherPositions.append(sidecar);
-        others.push_back(std::move(meta));
-    }
-    others.push_back(std::move(file.xmp));
-}
-
-const XmpMeta &EditedMetadata::shownXmp(bool (*hasValue)(const XmpMeta &)) const
-{
-    const auto other = hasValue(meta) ? others.end() : std::ranges::find_if(others, hasValue);
-    return other == others.end() ? meta : *other;
+    constexpr qsizetype roomInCatalog = 65'535 - 4; // in bytes; a letter can have four
+    return seen && seen->join('\n').toUtf8().size() <= roomInCatalog ? *seen : inFile;
 }
 
 bool EditedMetadata::isIptcPreferred() const
@@ -66,23 +47,14 @@ bool EditedMetadata::isIptcPreferred() const
     return file.tags.contains(digestTag) && file.value(digestTag) != IptcEdit::digestOf(file.iptc);
 }
 
-ListChange EditedMetadata::changeOf(const QString &list, ListChange usual, bool isShown) const
+ListChange EditedMetadata::changeOf(const QString &list, const ListChange &usual) const
 {
     const auto back = change.listsInFile.constFind(list);
     if (back == change.listsInFile.constEnd())
         return usual;
-    usual.former = back->former;
-    if (isShown)
-        return usual;
     ListChange own = *back;
     own.remove += usual.remove;
     return own;
-}
-
-// If XMP has no list, readers show what remains in IPTC.
-QStringList EditedMetadata::listAfterwards(const QStringList &edited, const QString &iptcTwin) const
-{
-    return edited.isEmpty() && place.isInside() ? iptc->values(iptcTwin) : edited;
 }
 
 void EditedMetadata::setIptc(const char *tag, const QString &text)

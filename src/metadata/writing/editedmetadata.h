@@ -7,7 +7,6 @@
 #include "metadata/writing/toolfile.h"
 #include "metadata/writing/xmpedit.h"
 #include "metadata/writing/xmpplace.h"
-#include "metadata/xmp/xmpsidecar.h"
 
 // A file's metadata while a change is made to it: what the file says, and the edits made so far. Each kind of
 // value has its own functions: texts in textedits.h, dates in dateedits.h, keywords in keywordedits.h, other
@@ -20,20 +19,23 @@ struct EditedMetadata {
     }
     EditedMetadata(const EditedMetadata &) = delete;
 
-    Result read(XmpInside inside);
+    Result read(XmpInside inside, const XmpPlace *onlyPlace);
 
-    // Returns the XMP whose list readers show. If the sidecar has no such list, a new entry must be added to
-    // the entries from there.
-    const XmpMeta &shownXmp(bool (*hasValue)(const XmpMeta &)) const;
+    // What people see and replace: MetadataChange::seenLists, or `inFile` if they don't know the whole list.
+    static QStringList seenList(const std::optional<QStringList> &seen, const QStringList &inFile);
+    // The XMP with a value that may be missing in the sidecar.
+    const XmpMeta &metaWith(bool (*hasValue)(const XmpMeta &)) const
+    {
+        return hasValue(meta) ? meta : file.xmp;
+    }
     // Photoshop stores a checksum of the IPTC block with which XMP was last synchronized. If it matches, XMP
     // is up to date. If it doesn't, IPTC is newer. Without a checksum, programs prefer XMP.
     bool isIptcPreferred() const;
     // Whether Undo brings back a list from which everything had been removed.
     bool bringsBack(const QString &list) const { return change.listsInFile.value(list).bringsListBack(); }
     // Undo gives each list its own words back. What people had added also disappears from lists to which
-    // other programs have copied it since, and what they had removed returns to the list that readers show.
-    ListChange changeOf(const QString &list, ListChange usual, bool isShown) const;
-    QStringList listAfterwards(const QStringList &edited, const QString &iptcTwin) const;
+    // other programs have copied it since.
+    ListChange changeOf(const QString &list, const ListChange &usual) const;
 
     void setIptc(const char *tag, const QString &text);
     void editDigest(); // after all edits of IPTC
@@ -43,14 +45,9 @@ struct EditedMetadata {
     ToolFile file;
     XmpPlace place;
     XmpMeta meta; // the XMP that is being edited
-    std::vector<XmpMeta> others; // where readers find values that are missing in the sidecar
-    QList<FoundSidecar> otherPositions; // sidecars whose positions must be removed as well
     std::optional<XmpEdit> xmp;
     std::optional<IptcEdit> iptc;
     bool isOnlyInXmp = false; // IPTC has a different value or only part of the new one
     ToolEdit tags{file};
     MetadataWritten written;
-
-private:
-    void findOtherXmp();
 };

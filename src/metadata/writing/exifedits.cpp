@@ -155,17 +155,22 @@ void editXmpDates(const MetadataChange &change, const ToolFile &media, const Too
         editCopy(tag);
 }
 
+// DJI's drones also store the exact place in their own properties.
+bool isPlaceOfDrone(const QString &tag)
+{
+    static const QRegularExpression coordinates("^XMP-drone-dji:(GPS)?(Latitude|Longt?itude)$");
+    return coordinates.match(tag).hasMatch();
+}
+
 void editXmpPosition(const MetadataChange &change, const ToolFile &holder, ToolEdit &edit)
 {
     const auto set = [&](const QString &name, const QStringList &value) {
         if (const QString tag = "XMP-exif:" + name; holder.tags.contains(tag))
             edit.set(tag, value);
     };
-    if (change.removesPosition && !change.position) {
-        for (const QString &tag : holder.tags.keys()) {
-            if (tag.startsWith("XMP-exif:GPS"))
-                edit.set(tag, {});
-        }
+    for (const QString &tag : change.removesPosition ? holder.tags.keys() : QStringList()) {
+        if (isPlaceOfDrone(tag) || (tag.startsWith("XMP-exif:GPS") && !change.position))
+            edit.set(tag, {});
     }
     if (!change.position)
         return;
@@ -291,18 +296,6 @@ void editXmpCopies(
         editXmpPosition(change, holder, edit);
     if (change.turn != Turn::None && holder.tags.contains("XMP-tiff:Orientation"))
         edit.set("XMP-tiff:Orientation", {orientationFor(change, media)});
-}
-
-QMap<ExifText::Code, QString> changedCopies(const MetadataChange &change, const ToolEdit &edit)
-{
-    QMap<ExifText::Code, QString> texts;
-    // Not the description, because catalogs leave it out if it is the same as the caption.
-    for (const ExifText::Code text : {ExifText::Artist, ExifText::Copyright, ExifText::UserComment}) {
-        const std::optional<QString> value = edit.newValue(exifTagOf(text, false));
-        if (value && !change.exifTexts.contains(text))
-            texts.insert(text, *value);
-    }
-    return texts;
 }
 
 Result editExif(const MetadataChange &change, const ToolFile &file, ToolEdit &edit)

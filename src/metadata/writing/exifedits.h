@@ -16,9 +16,6 @@ Result editExif(const MetadataChange &change, const ToolFile &file, ToolEdit &ed
 void editXmpCopies(
     const MetadataChange &change, const ToolFile &media, const ToolFile &holder, ToolEdit &edit);
 
-// Returns the texts that catalogs also store and that have changed as copies of other values.
-QMap<ExifText::Code, QString> changedCopies(const MetadataChange &change, const ToolEdit &edit);
-
 std::optional<ExifPosition> positionIn(const ToolFile &file);
 QString afterSeconds(const QString &date); // fractions and the time zone, if there are any
 QDateTime captureDateIn(const ToolFile &file);

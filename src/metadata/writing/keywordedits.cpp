@@ -15,46 +15,39 @@ static QString iptcKeywordsTag()
 }
 
 namespace {
-// The two main lists of keywords.
+// The two main lists of keywords. Both can be missing if people see those of a document's or video's own
+// properties.
 struct PlainKeywords {
-    PlainKeywords(const EditedMetadata &edited, const XmpMeta &source);
-    const QStringList &shown() const { return showsIptc ? inIptc : inXmp; }
+    explicit PlainKeywords(const EditedMetadata &edited)
+        : inXmp(xmpGetKeywords(edited.meta, XmpListSize::Whole))
+        , inIptc(edited.iptc->values(iptcKeywordsTag()))
+        , hasXmp(!inXmp.isEmpty() || edited.bringsBack(subjectTag)
+              || (!edited.place.isInside() && edited.meta.has(XmpSchema::dc, subjectTag)))
+        , hasIptc(edited.place.isInside() && (!inIptc.isEmpty() || edited.bringsBack(iptcKeywordsTag())))
+        , prefersIptc(!hasXmp || (hasIptc && edited.isIptcPreferred()))
+    {
+    }
+    const QStringList &main() const { return prefersIptc ? inIptc : inXmp; }
 
     const QStringList inXmp, inIptc;
     const bool hasXmp, hasIptc; // also true if Undo brings the list back
-    const bool showsIptc; // what readers show
+    const bool prefersIptc;
 };
 
-PlainKeywords::PlainKeywords(const EditedMetadata &edited, const XmpMeta &source)
-    : inXmp(xmpGetKeywords(source, XmpListSize::Whole))
-    , inIptc(edited.iptc->values(iptcKeywordsTag()))
-    , hasXmp(!inXmp.isEmpty() || edited.bringsBack(subjectTag)
-          || (!edited.place.isInside() && source.has(XmpSchema::dc, subjectTag)))
-    , hasIptc(edited.place.isInside() && (!inIptc.isEmpty() || edited.bringsBack(iptcKeywordsTag())))
-    , showsIptc(!hasXmp || (hasIptc && edited.isIptcPreferred()))
-{
-}
-
 // Programs may have stored different keywords in XMP and IPTC, and both lists keep their own. If XMP has no
-// list, it gets one only for keywords that aren't plain ASCII or are too long for IPTC. Returns what readers
-// show afterward.
-QStringList editPlainKeywords(const PlainKeywords &old, const QStringList &now, EditedMetadata &edited)
+// list, it gets one only for keywords that aren't plain ASCII or are too long for IPTC.
+void editPlainKeywords(const PlainKeywords &old, const QStringList &now, EditedMetadata &edited)
 {
     const QString twin = iptcKeywordsTag();
-    ListChange words = differenceOf(old.shown(), now);
-    words.former = edited.change.plainKeywords.former;
-    const bool fitsIptc =
-        old.hasIptc && edited.iptc->changeList(twin, edited.changeOf(twin, words, old.showsIptc));
+    ListChange words = differenceOf(old.main(), now);
+    words.former = now; // the order
+    const bool fitsIptc = old.hasIptc && edited.iptc->changeList(twin, edited.changeOf(twin, words));
     edited.isOnlyInXmp |= old.hasIptc && !fitsIptc;
     if (!old.hasXmp && fitsIptc && isAscii(words.add.join(u' ').toUtf8()))
-        return edited.iptc->values(twin);
-    if (!words.isEmpty()) {
-        const bool replacesIptc = old.showsIptc && (!old.hasXmp || !fitsIptc);
-        const QStringList list = replacesIptc ? old.inXmp + old.inIptc : old.inXmp;
-        const ListChange own = edited.changeOf(subjectTag, words, replacesIptc || !old.showsIptc);
-        edited.xmp->setList(XmpSchema::dc, subjectTag, changedList(list, own));
-    }
-    return edited.listAfterwards(now, twin);
+        return;
+    const bool replacesIptc = old.prefersIptc && (!old.hasXmp || !fitsIptc);
+    const QStringList list = replacesIptc ? old.inXmp + old.inIptc : old.inXmp;
+    edited.xmp->setList(XmpSchema::dc, subjectTag, changedList(list, edited.changeOf(subjectTag, words)));
 }
 
 QStringList wordsOfWindows(const QString &text)
@@ -70,7 +63,7 @@ void editWindowsKeywords(const ListChange &words, EditedMetadata &edited)
     const QStringList old = wordsOfWindows(edited.file.value(windowsKeywordsTag));
     if (!edited.place.isInside() || (old.isEmpty() && !edited.bringsBack(windowsKeywordsTag)))
         return;
-    const QStringList now = changedList(old, edited.changeOf(windowsKeywordsTag, words, false));
+    const QStringList now = changedList(old, edited.changeOf(windowsKeywordsTag, words));
     if (!differenceOf(old, now).isEmpty())
         edited.tags.set(windowsKeywordsTag, now.isEmpty() ? QStringList() : QStringList{now.join(u';')});
 }
@@ -78,22 +71,23 @@ void editWindowsKeywords(const ListChange &words, EditedMetadata &edited)
 
 void editKeywords(EditedMetadata &edited)
 {
-    const XmpMeta &source = edited.shownXmp([](const XmpMeta &meta) {
-        return meta.has(XmpSchema::dc, subjectTag) || meta.has(XmpSchema::lightroom, "hierarchicalSubject");
-    });
-    const PlainKeywords plain(edited, source);
-    const KeywordsAndPaths old = {plain.shown(), xmpGetHierarchicalKeywords(source, XmpListSize::Whole)};
-    KeywordsAndPaths now = old;
+    static constexpr char pathsTag[] = "hierarchicalSubject";
+    const FormerLists &seen = edited.change.seenLists;
+    const PlainKeywords plain(edited);
+    const KeywordsAndPaths old = {plain.main(), edited.meta.items(XmpSchema::lightroom, pathsTag)};
+    const QStringList shownPaths = xmpGetHierarchicalKeywords(edited.meta, XmpListSize::Whole);
+    KeywordsAndPaths now = {
+        edited.seenList(seen.keywords, old.plain), edited.seenList(seen.hierarchicalKeywords, shownPaths)};
     now.change(edited.change);
-    edited.written.keywords = editPlainKeywords(plain, now.plain, edited);
-    const bool areElsewhere = &source != &edited.meta && !now.paths.isEmpty();
-    if (now.paths != old.paths || areElsewhere)
-        edited.xmp->setList(XmpSchema::lightroom, "hierarchicalSubject", now.paths);
+    // Even an empty list hides the keywords that people saw.
+    if (now.plain != old.plain || (now.plain.isEmpty() && !seen.keywords.value_or(QStringList()).isEmpty()))
+        editPlainKeywords(plain, now.plain, edited);
+    if (now.paths != old.paths)
+        edited.xmp->setList(XmpSchema::lightroom, pathsTag, now.paths);
+    if (now.plain.isEmpty())
+        edited.xmp->remove(XmpSchema::pdf, "Keywords"); // readers would use this text instead
     editKeywordCopies(edited.meta, old, now, edited.change.listsInFile, *edited.xmp);
     editWindowsKeywords(differenceOf(old.plain, now.plain), edited);
-    edited.written.formerKeywords = old.plain;
-    edited.written.formerHierarchicalKeywords = old.paths;
-    edited.written.hierarchicalKeywords = now.paths;
 }
 
 QMap<QString, QStringList> keywordLists(const EditedMetadata &edited)

@@ -28,47 +28,39 @@ void removeFrom(
         edit.setList(schema, name, kept);
 }
 
-QStringList editedList(QStringList list, const ListChange &change)
-{
-    if (change.replaces)
-        list.clear();
-    for (QString &entry : list)
-        entry = change.entryAfter(entry, Qt::CaseInsensitive);
-    QStringList edited;
-    for (const QString &entry : list + change.add)
-        if (!entry.isEmpty() && !edited.contains(entry, Qt::CaseInsensitive))
-            edited.append(entry);
-    return edited;
-}
-
 // Faces with one of `namesThatStay` keep it even if the person is removed.
-void editPeopleInXmp(const XmpMeta &meta, const QStringList &shown, const ListChange &change,
-    const QStringList &namesThatStay, XmpEdit &edit)
+void editPeopleInXmp(const QStringList &inFile, const QStringList &people,
+    const std::function<QString(const QString &)> &newName, EditedMetadata &edited)
 {
-    const QStringList people = editedList(shown, change);
-    if (people == shown)
-        return;
-    const QStringList removed = withoutThese(shown, people);
+    const XmpMeta &meta = edited.meta;
+    XmpEdit &edit = *edited.xmp;
+    const QStringList removed = withoutThese(inFile, people);
     // People who are listed only in other places stay there. Readers prefer the spelling in PersonInImage.
     const QStringList own = meta.items(iptcExtension, "PersonInImage");
     const QStringList elsewhere = withoutThese(xmpGetPersonsList(meta, XmpListSize::Whole), own);
     QStringList named = people;
-    if (!change.replaces)
+    if (!edited.change.people.replaces)
         named.removeIf([&](const QString &person) { return elsewhere.contains(person); });
     edit.setList(iptcExtension, "PersonInImage", named);
     removeFrom(meta, expressionMedia, "People", removed, edit);
     removeFrom(meta, mediaPro, "People", removed, edit);
-    for (qsizetype i = 0; change.renames && i < change.remove.size(); ++i)
-        edit.renameFaces({change.remove[i]}, change.add[i]);
-    edit.renameFaces(withoutThese(removed, namesThatStay), {});
+    const QStringList namesThatStay = edited.change.listsInFile.value(facesTag).former;
+    for (const QString &person : inFile) {
+        const auto isThere = [&](const QString &name) { return people.contains(name, Qt::CaseInsensitive); };
+        if (const QString name = newName(person); isThere(name))
+            edit.renameFaces({person}, name);
+        else if (!isThere(person) && !namesThatStay.contains(person))
+            edit.renameFaces({person}, {});
+    }
 }
 
-// `inherited` are annotations that readers take from elsewhere because this XMP has none.
-void editAnnotationsInXmp(const XmpMeta &meta, const QStringList &inherited,
-    const QMap<QString, QString> &annotations, XmpEdit &edit)
+// `earlier` is what people have changed only in the catalog.
+void editAnnotationsInXmp(
+    const XmpMeta &meta, const ListChange &earlier, const QMap<QString, QString> &annotations, XmpEdit &edit)
 {
-    QStringList own = meta.items(expressionMedia, "UserFields") + inherited, replaced;
-    const QStringList others = meta.items(mediaPro, "UserFields");
+    const QStringList before = meta.items(expressionMedia, "UserFields"),
+                      others = meta.items(mediaPro, "UserFields");
+    QStringList own = changedList(before, earlier, Qt::CaseInsensitive), replaced = earlier.remove;
     for (const auto &[name, value] : annotations.asKeyValueRange()) {
         const auto isOfThisName = [beginning = name + '='](const QString &line) {
             return line.startsWith(beginning, Qt::CaseInsensitive);
@@ -84,7 +76,7 @@ void editAnnotationsInXmp(const XmpMeta &meta, const QStringList &inherited,
         if (name.compare("Event", Qt::CaseInsensitive) == 0)
             edit.removeEvents();
     }
-    if (own != meta.items(expressionMedia, "UserFields"))
+    if (own != before || !earlier.isEmpty()) // even an empty list hides annotations in other places
         edit.setList(expressionMedia, "UserFields", own);
     removeFrom(meta, mediaPro, "UserFields", replaced, edit);
 }
@@ -95,25 +87,26 @@ void editAnnotationsInXmp(const XmpMeta &meta, const QStringList &inherited,
 void editPeople(EditedMetadata &edited)
 {
     const QString twin = iptcContactsTag();
-    const XmpMeta &source = edited.shownXmp([](const XmpMeta &meta) {
-        return meta.has(iptcExtension, "PersonInImage") || !xmpGetPersonsList(meta).isEmpty();
-    });
-    const QStringList inXmp = xmpGetPersonsList(source, XmpListSize::Whole),
+    const QStringList inXmp = xmpGetPersonsList(edited.meta, XmpListSize::Whole),
                       contacts = edited.iptc->values(twin);
-    const QStringList shown = inXmp.isEmpty() ? contacts : inXmp;
-    const ListChange change = edited.change.people.forList(shown, Qt::CaseInsensitive);
-    const QStringList people = editedList(shown, change);
+    const QStringList inFile = inXmp.isEmpty() ? contacts : inXmp;
+    const QStringList seen = edited.seenList(edited.change.seenLists.people, inFile);
+    const ListChange change = edited.change.people.forList(seen, Qt::CaseInsensitive);
+    const QStringList people = changedList(seen, change, Qt::CaseInsensitive);
     const QStringList missing = withoutThese(people, contacts), others = withoutThese(contacts, people);
     const bool areTheSame =
         withoutThese(contacts, inXmp).isEmpty() && withoutThese(inXmp, contacts).isEmpty();
     const bool showsNobodyElse = inXmp.isEmpty() && people.isEmpty();
     if (edited.place.isInside() && (areTheSame || showsNobodyElse))
-        edited.iptc->changeList(
-            twin, edited.changeOf(twin, {.add = missing, .remove = others}, inXmp.isEmpty()));
-    const QStringList namesThatStay = edited.change.listsInFile.value(facesTag).former;
-    editPeopleInXmp(edited.meta, shown, change, namesThatStay, *edited.xmp);
-    edited.written.formerPeople = shown;
-    edited.written.people = edited.listAfterwards(people, twin);
+        edited.iptc->changeList(twin, edited.changeOf(twin, {.add = missing, .remove = others}));
+    // People may have renamed somebody only in the catalog before.
+    const ListChange earlier = differenceOf(inFile, seen);
+    const auto newName = [&](const QString &person) {
+        const QString name = earlier.entryAfter(person, Qt::CaseInsensitive);
+        return change.entryAfter(name, Qt::CaseInsensitive);
+    };
+    if (people != inFile || (people.isEmpty() && !seen.isEmpty())) // even an empty list hides those people
+        editPeopleInXmp(inFile, people, newName, edited);
 }
 
 QMap<QString, QStringList> peopleLists(const EditedMetadata &edited)
@@ -124,11 +117,11 @@ QMap<QString, QStringList> peopleLists(const EditedMetadata &edited)
 
 void editAlbums(EditedMetadata &edited)
 {
-    const XmpMeta &source = edited.shownXmp([](const XmpMeta &meta) {
+    const XmpMeta &source = edited.metaWith([](const XmpMeta &meta) {
         return meta.has(expressionMedia, "CatalogSets") || meta.has(mediaPro, "CatalogSets");
     });
     const QStringList shown = xmpGetCatalogSetList(source, XmpListSize::Whole);
-    const QStringList albums = editedList(shown, edited.change.albums);
+    const QStringList albums = changedList(shown, edited.change.albums, Qt::CaseInsensitive);
     if (albums == shown)
         return;
     edited.xmp->setList(expressionMedia, "CatalogSets", albums);
@@ -137,12 +130,7 @@ void editAlbums(EditedMetadata &edited)
 
 void editAnnotations(EditedMetadata &edited)
 {
-    const XmpMeta &source = edited.shownXmp([](const XmpMeta &meta) {
-        return meta.has(expressionMedia, "UserFields") || !xmpGetCustomFieldsList(meta).isEmpty();
-    });
-    const QStringList shown = xmpGetCustomFieldsList(source);
-    const QStringList inherited = &source == &edited.meta ? QStringList() : shown;
-    edited.written.formerAnnotations = shown.join('\n');
-    editAnnotationsInXmp(edited.meta, inherited, edited.change.annotations, *edited.xmp);
-    edited.written.annotations = xmpGetCustomFieldsList(edited.meta).join('\n');
+    const QStringList inFile = xmpGetCustomFieldsList(edited.meta);
+    const QStringList seen = edited.seenList(edited.change.seenLists.annotations, inFile);
+    editAnnotationsInXmp(edited.meta, differenceOf(inFile, seen), edited.change.annotations, *edited.xmp);
 }

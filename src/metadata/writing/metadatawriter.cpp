@@ -1,10 +1,12 @@
 #include "metadata/writing/metadatawriter.h"
 
 #include "catalog/changes/itemchange.h"
+#include "catalog/entries/knownfile.h"
 #include "catalog/media/filekinds.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
+#include "metadata/readers/readers.h"
 #include "metadata/tags/contentname.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/dateedits.h"
@@ -17,12 +19,12 @@
 #include "metadata/writing/textedits.h"
 #include "metadata/writing/toolcopy.h"
 #include "metadata/xmp/xmppacket.h"
+#include "metadata/xmp/xmpsidecar.h"
 
 #include <QFile>
 #include <QFileInfo>
 #include <QSet>
 #include <condition_variable>
-#include <list>
 #include <mutex>
 
 namespace {
@@ -66,8 +68,11 @@ private:
 // Writes one change to one file.
 class MetadataEdit {
 public:
-    MetadataEdit(const QString &path, const MetadataChange &change, XmpInside inside)
+    // For removals from `onlyPlace`, which gets no new values.
+    MetadataEdit(const QString &path, const MetadataChange &change, XmpInside inside,
+        const XmpPlace *onlyPlace = nullptr)
         : m_inside(inside)
+        , m_onlyPlace(onlyPlace)
         , m_media(path)
         , m_edited(path, change)
     {
@@ -83,12 +88,8 @@ private:
     Result readSidecarTags();
     bool changesSidecar() const;
     bool changesMedia() const;
-    bool changesSomething() const
-    {
-        return changesSidecar() || changesMedia() || !m_edited.otherPositions.isEmpty();
-    }
+    bool changesSomething() const { return changesSidecar() || changesMedia(); }
     Result save();
-    Result saveFileAndSidecar();
     Result makeEditedCopy();
     Result changeCopy();
     bool isInFirstPacket() const;
@@ -97,10 +98,10 @@ private:
     Result saveSidecar();
     QByteArray changedPacket(const QByteArray &packet) const;
     Result changeSidecar();
-    Result prepareWithoutPosition(const FoundSidecar &sidecar, FileReplacement &file);
     Result takeBackSidecar();
 
     const XmpInside m_inside;
+    const XmpPlace *const m_onlyPlace;
     FileReplacement m_media;
     EditedMetadata m_edited;
     ToolFile m_sidecar; // for updating its copies of camera values
@@ -113,7 +114,7 @@ Result MetadataEdit::prepareEdits()
     const Result refused = m_media.begin();
     if (refused && refused != Result::AccessDenied)
         return refused;
-    Result error = m_edited.read(m_inside);
+    Result error = m_edited.read(m_inside, m_onlyPlace);
     if (!error)
         error = editValues();
     return !error && changesMedia() ? refused : error;
@@ -133,11 +134,9 @@ MetadataWritten MetadataEdit::write()
     if (error)
         return {.error = error};
     m_edited.written.wroteFile = isChanged;
-    m_edited.written.exifTexts = changedCopies(m_edited.change, m_edited.tags);
     if (m_edited.change.captureDate)
         m_edited.written.captureDate = captureDateFor(m_edited.change, m_edited.file);
     m_edited.written.formerPosition = positionIn(m_edited.file);
-    m_edited.written.formerImageId = m_edited.file.value("ExifIFD:ImageUniqueID");
     return m_edited.written;
 }
 
@@ -242,23 +241,8 @@ QStringList MetadataEdit::toolArguments() const
     return arguments;
 }
 
-Result MetadataEdit::save()
-{
-    std::list<FileReplacement> others;
-    for (const FoundSidecar &sidecar : std::as_const(m_edited.otherPositions)) {
-        if (const Result error = prepareWithoutPosition(sidecar, others.emplace_back(sidecar.path)))
-            return error;
-    }
-    Result error = saveFileAndSidecar();
-    for (FileReplacement &other : others) {
-        if (!error)
-            error = other.finish();
-    }
-    return error;
-}
-
 // Saves the sidecar only after the file's copy is ready, so that just renaming the copy remains.
-Result MetadataEdit::saveFileAndSidecar()
+Result MetadataEdit::save()
 {
     const bool isMediaChanged = changesMedia();
     if (isMediaChanged) {
@@ -402,18 +386,6 @@ Result MetadataEdit::changeSidecar()
         m_edited.written.formerFiles << rememberFile(m_edited.place.sidecar, sidecar.copy());
     return error ? error : sidecar.finish();
 }
-
-Result MetadataEdit::prepareWithoutPosition(const FoundSidecar &sidecar, FileReplacement &file)
-{
-    Result error = file.begin();
-    if (!error)
-        error = makeToolCopy(file, {"-E", "-n", optionToKeepToolkit(sidecar.packet), "-XMP-exif:GPS*="});
-    if (!error)
-        error = file.prepare();
-    if (!error && m_edited.change.isRemembered)
-        m_edited.written.formerFiles << rememberFile(sidecar.path, file.copy());
-    return error;
-}
 }
 
 static MetadataWritten writeOnce(const QString &path, const MetadataChange &change)
@@ -428,28 +400,64 @@ static MetadataWritten writeOnce(const QString &path, const MetadataChange &chan
     return mayBeSuch ? MetadataEdit(path, change, XmpInside::Never).write() : written;
 }
 
+// Some programs leave empty values out when they write a sidecar. Then readers would find what people have
+// removed in the next place.
+static MetadataWritten writeEverywhere(const QString &path, const MetadataChange &change)
+{
+    MetadataChange removals = change.removals();
+    const QList<XmpPlace> others = removals.isEmpty() ? QList<XmpPlace>() : placesBehindSidecar(path);
+    MetadataChange remembered = change;
+    removals.isRemembered = remembered.isRemembered |= !others.isEmpty();
+    MetadataWritten written = writeOnce(path, remembered);
+    for (const XmpPlace &place : others) {
+        if (written.error)
+            break;
+        const MetadataWritten other =
+            MetadataEdit(path, removals, XmpInside::WherePeopleWant, &place).write();
+        if (other.error && place.isInside()) { // the sidecar hides these values
+            Result(other.error).logFailure("removing values from a photo with a sidecar");
+        } else if (other.error) {
+            bringFilesBack(path, written.formerFiles);
+            written = {.error = other.error};
+        }
+        written.wroteFile |= other.wroteFile;
+        written.formerFiles += other.formerFiles;
+    }
+    return written;
+}
+
 MetadataWritten tryToWriteMetadata(const QString &path, const MetadataChange &change)
 {
     if (change.isEmpty())
         return {};
     const TurnToWrite turn(path);
+    if (!change.seenState.isNull() && change.seenState != stateOfFiles(path))
+        return {.error = Result::ChangedMeanwhile};
     if (change.takesBack) {
         if (auto restored = bringFilesBack(path, change.takesBack->files)) {
+            restored->isRestored = true;
             restored->listsInFile = change.takesBack->change->listsInFile; // the lists are as before that
             return *restored;
         }
-        if (!MetadataEdit(path, *change.takesBack->change, XmpInside::WherePeopleWant).hasAllValues())
+        MetadataChange done = *change.takesBack->change;
+        done.seenLists = change.seenLists;
+        if (!MetadataEdit(path, done, XmpInside::WherePeopleWant).hasAllValues())
             return {.error = Result::ChangedMeanwhile};
     }
-    return writeOnce(path, change);
+    return writeEverywhere(path, change);
 }
 
 MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)
 {
     constexpr int mostTries = 20;
+    MetadataChange ofFile = change;
     MetadataWritten written;
     for (int tries = 0; tries < mostTries; ++tries) {
-        written = tryToWriteMetadata(path, change);
+        if (change.changesSeenLists()) {
+            ofFile.seenState = stateOfFiles(path);
+            ofFile.seenLists = listsToChange(readMetadata(path).iptc, change);
+        }
+        written = tryToWriteMetadata(path, ofFile);
         if (written.error != Result::ChangedMeanwhile)
             break;
     }

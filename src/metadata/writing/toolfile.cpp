@@ -88,10 +88,10 @@ QStringList ToolFile::allTags()
         "IFD0:XPKeywords", "IFD0:XPTitle", "IFD0:XPComment", "IFD0:Rating", "IFD0:RatingPercent",
         "File:Comment", "IFD0:Make", "IFD0:Model", "IFD0:Software", "IFD0:Orientation", "IFD0:ModifyDate",
         "ExifIFD:UserComment", "ExifIFD:ImageUniqueID", "ExifIFD:LensModel", "ExifIFD:DateTimeOriginal",
-        "ExifIFD:CreateDate", "GPS:all", "XMP-exif:GPS*", "XMP-exif:DateTime*", "XMP-xmp:CreateDate",
-        "XMP-tiff:Orientation", "QuickTime:CreateDate", "QuickTime:ModifyDate", "Keys:Make", "Keys:Model",
-        "Keys:Software", "Keys:CreationDate", "ItemList:Description", "Keys:GPSCoordinates",
-        "UserData:GPSCoordinates", "ItemList:GPSCoordinates"};
+        "ExifIFD:CreateDate", "GPS:all", "XMP-exif:GPS*", "XMP-drone-dji:*itude", "XMP-exif:DateTime*",
+        "XMP-xmp:CreateDate", "XMP-tiff:Orientation", "QuickTime:CreateDate", "QuickTime:ModifyDate",
+        "Keys:Make", "Keys:Model", "Keys:Software", "Keys:CreationDate", "ItemList:Description",
+        "Keys:GPSCoordinates", "UserData:GPSCoordinates", "ItemList:GPSCoordinates"};
 }
 
 ToolFile ToolFile::read(const QString &path, const QStringList &tags)

@@ -28,6 +28,7 @@ QString toolTagOf(const char *schema, const QByteArray &name)
         const char *group;
     } table[] = {
         {XmpSchema::dc, "XMP-dc:"},
+        {XmpSchema::pdf, "XMP-pdf:"},
         {XmpSchema::exif, "XMP-exif:"},
         {XmpSchema::lightroom, "XMP-lr:"},
         {XmpSchema::iptcExtension, "XMP-iptcExt:"},

@@ -6,6 +6,7 @@
 #include "metadata/client/metadataprefs.h"
 #include "metadata/client/movieprefs.h"
 #include "metadata/client/writingprefs.h"
+#include "metadata/tags/contentname.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/toolfile.h"
 #include "metadata/xmp/xmpsidecar.h"
@@ -91,6 +92,26 @@ XmpPlace findXmpPlace(const QString &path, const ToolFile &file, XmpInside insid
     if (inside != XmpInside::Never && !Prefs::alwaysWriteSidecarXMP.get() && mayWriteInside(file.name))
         return {hasOneOf(path, {".avi"}) ? XmpPlace::InsideRiff : XmpPlace::InsideByExifTool};
     return {XmpPlace::NewSidecar, newSidecarPath(path)};
+}
+
+QList<XmpPlace> placesBehindSidecar(const QString &path)
+{
+    QList<XmpPlace> places;
+    for (const FoundSidecar &sidecar : findSidecars(path)) {
+        if (xmpSidecarBelongs(path, sidecar))
+            places << XmpPlace{
+                sidecar.isPhocus ? XmpPlace::PhocusSidecar : XmpPlace::Sidecar, sidecar.path, sidecar.packet};
+    }
+    if (places.isEmpty())
+        return places;
+    places.removeFirst();
+    if (Prefs::sidecarOwnersCount.get() == 1)
+        places.removeIf([&](const XmpPlace &place) { return isUsedByAnother(place.sidecar, path); });
+    const QString name = nameByContent(path);
+    if (fteIsPhotoSuffix(name) && !miIsRAWSuffix(path) && !Prefs::alwaysWriteSidecarXMP.get()
+        && mayWriteInside(name))
+        places << XmpPlace{XmpPlace::InsideByExifTool};
+    return places;
 }
 
 bool canWriteXmpBeside(const QString &path)

@@ -18,6 +18,8 @@ bool isQuickTimeFile(const QString &path);
 
 enum class XmpInside { WherePeopleWant, Never };
 XmpPlace findXmpPlace(const QString &path, const ToolFile &file, XmpInside inside);
+// Where readers find what the first sidecar lacks: other sidecars, and the photo if people allow XMP there.
+QList<XmpPlace> placesBehindSidecar(const QString &path);
 // Whether a write-protected file can still get new XMP, because that goes into a sidecar. Raw photos usually
 // can.
 bool canWriteXmpBeside(const QString &path);

@@ -191,9 +191,17 @@ QStringList xmpGetKeywords(const XmpMeta &meta, XmpListSize size)
     return keywords.texts();
 }
 
+// Programs that know only plain keywords leave this list as it was. So what people have removed or corrected
+// there isn't a keyword any more.
 QStringList xmpGetHierarchicalKeywords(const XmpMeta &meta, XmpListSize size)
 {
+    const QStringList subject = meta.items(XmpSchema::dc, "subject");
+    const QSet<QString> plain(subject.begin(), subject.end());
+    const bool canBeOutdated = meta.has(XmpSchema::dc, "subject");
     DistinctTexts keywords(Qt::CaseSensitive, size);
-    keywords.addItems(meta, XmpSchema::lightroom, "hierarchicalSubject");
+    meta.forEachItem(XmpSchema::lightroom, "hierarchicalSubject", [&](const QString &path) {
+        const bool isThere = plain.contains(path) || plain.contains(path.section(u'|', -1));
+        return (canBeOutdated && !isThere) || keywords.add(path);
+    });
     return keywords.texts();
 }

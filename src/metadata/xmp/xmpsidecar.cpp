@@ -13,6 +13,7 @@
 #include "metadata/client/metadataprefs.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/xmp/xmpmeta.h"
+#include "platform/files/files.h"
 #include "platform/mounts/mountinfo.h"
 
 #include <QRegularExpression>
@@ -71,14 +72,26 @@ QByteArray extractPhocusXMP(const QByteArray &file, QString *approval)
 QList<FoundSidecar> findSidecars(const QString &mediaFile)
 {
     QList<FoundSidecar> found;
+    QList<platform::FileId> files;
     QString approval;
     const QString phocus = sidecarFilePathPhocusAppend(mediaFile);
     if (const QByteArray packet = extractPhocusXMP(readSidecar(phocus), &approval); !packet.isEmpty())
         found.append({phocus, packet, approval, true});
     for (const QString &path :
         {sidecarFilePathAppend(mediaFile), sidecarFilePath(mediaFile), sidecarFilePathUPPER(mediaFile)}) {
-        const QByteArray packet = path.isNull() ? QByteArray() : readSidecar(path);
-        if (!packet.isEmpty())
+        platform::FileId file;
+        // On a disk that ignores case, such as exFAT, photo.XMP is photo.xmp again. Some drivers give each
+        // spelling its own number, but the folder lists only one.
+        const auto isSame = [&](const platform::FileId &other) {
+            return file.sameFile(other)
+                || (file.size == other.size && file.modified == other.modified
+                    && !FilesInFolder::singleton().beginningWith(path).contains(path));
+        };
+        if (path.isNull() || platform::fileId(fileSystemPath(path), &file, true) != 0
+            || std::ranges::any_of(files, isSame))
+            continue;
+        files.append(file);
+        if (const QByteArray packet = readSidecar(path); !packet.isEmpty())
             found.append({path, packet, approval});
     }
     return found;

@@ -1,6 +1,7 @@
 // Editing one field must not change anything else in the file.
 #include "cataloged.h"
 #include "core/base/parallel.h"
+#include "metadata/readers/readers.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/metadatawriter.h"
 #include "metadata/xmpsamples.h"
@@ -10,6 +11,8 @@
 #include <QDir>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QPainter>
+#include <QPdfWriter>
 #include <QRegularExpression>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
@@ -253,6 +256,58 @@ TEST_F(KeptValuesTest, OfFilesWithoutXmp)
         add(encoding + ".jpg", tags);
     }
     editAll(files);
+}
+
+// What people see, by the presets of the fields.
+static QMap<QString, QString> shownValues(const QString &path)
+{
+    const MetadataRecords found = readMetadata(path);
+    QMap<QString, QString> values;
+    for (const MetadataField &field : metadataFields()) {
+        QString text = field.detail ? found.details.text(*field.detail) : QString();
+        if (!field.detail)
+            iptcGetText(found.iptc, IptcText::Code(field.code), &text);
+        values.insert(field.preset, text.replace('\r', '\n'));
+    }
+    return values;
+}
+
+// Their own properties have the values that people see first, but edits go into a sidecar.
+TEST_F(KeptValuesTest, OfDocumentsAndVideos)
+{
+    const QString pdf = m_folder.filePath("a.pdf");
+    {
+        QPdfWriter writer(pdf);
+        QPainter(&writer).drawText(100, 100, "Invoice");
+    }
+    setTags(pdf, {"-PDF:Keywords=Invoice, 2020, Heating", "-PDF:Title=Bill", "-PDF:Author=Ann"});
+    const QString film =
+        madeByFfmpeg(m_folder.filePath("b.mov"), "-f lavfi -i color=size=32x32:duration=0.2 -c:v mpeg4");
+    setTags(film, {"-Keys:Keywords=Invoice,2020,Heating", "-Keys:Title=Bill", "-Keys:Author=Ann"});
+    const QString keywords = metadataField(IptcText::Keywords)->preset;
+    for (const QString &file : {pdf, film}) {
+        const QMap<QString, QString> before = shownValues(file);
+        ASSERT_EQ(before[keywords], "Invoice\n2020\nHeating") << qPrintable(file);
+        std::vector<Edit> edits = editsOfAllFields();
+        std::erase_if(edits, [&](const Edit &edit) { return !before.contains(edit.name); });
+        runInParallel(edits.size(), [&](size_t i) {
+            const QString copy = m_folder.filePath(QString("%1.").arg(++m_copies) + QFileInfo(file).suffix());
+            writeFile(copy, contentOf(file));
+            ASSERT_EQ(writeMetadata(copy, edits[i].change).error, 0) << edits[i].name;
+            QMap<QString, QString> now = shownValues(copy);
+            EXPECT_NE(now[edits[i].name], before[edits[i].name]) << qPrintable(file) << ": " << edits[i].name;
+            if (edits[i].name == keywords) {
+                EXPECT_TRUE(now[keywords].startsWith(before[keywords] + '\n')) << qPrintable(now[keywords]);
+            }
+            now[edits[i].name] = before[edits[i].name];
+            EXPECT_EQ(now, before) << qPrintable(file) << ": " << edits[i].name;
+        });
+        const ListChange rename = {.add = {"Heizung"}, .remove = {"Heating"}, .renames = true};
+        ASSERT_EQ(writeMetadata(file, {.keywords = rename}).error, 0);
+        EXPECT_EQ(shownValues(file)[keywords], "Invoice\n2020\nHeizung") << qPrintable(file);
+        ASSERT_EQ(writeMetadata(file, {.keywords = {.replaces = true}}).error, 0);
+        EXPECT_EQ(shownValues(file)[keywords], "") << qPrintable(file);
+    }
 }
 
 TEST_F(KeptValuesTest, OfRealFiles)

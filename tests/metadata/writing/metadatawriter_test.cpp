@@ -82,21 +82,16 @@ TEST_F(MetadataWriterTest, WritesEveryTextSoThatItCanBeReadBack)
 TEST_F(MetadataWriterTest, AddsKeywordsToThoseOfTheFile)
 {
     const QString path = picture("a.jpg", {"-IPTC:Keywords=old", "-IPTC:Keywords=2020", "-IPTC:City=Rome"});
-    const MetadataWritten written =
-        writeMetadata(path, {.keywords = {.add = {"new", "Places|Rome"}}, .rating = 4});
-    ASSERT_EQ(written.error, 0);
-    EXPECT_THAT(*written.keywords, ElementsAre("old", "2020", "new", "Places", "Rome"));
-    EXPECT_THAT(*written.hierarchicalKeywords, ElementsAre("old", "2020", "new", "Places|Rome"));
+    ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {"new", "Places|Rome"}}, .rating = 4}).error, 0);
     const Cataloged now(path);
     EXPECT_EQ(now.iptc.texts[IptcText::Keywords], "old\r2020\rnew\rPlaces\rRome");
     EXPECT_EQ(now.iptc.hierarchicalKeywords, "old\r2020\rnew\rPlaces|Rome");
     EXPECT_EQ(now.iptc.rating, 4);
     EXPECT_EQ(ExifTool::singleton().value(path, "IPTC:Keywords"), "old\n2020\nnew\nPlaces\nRome");
 
-    const MetadataWritten emptied =
-        writeMetadata(path, {.keywords = {.remove = {"Places|Rome", "old", "new", "2020"}}});
-    EXPECT_TRUE(emptied.keywords->isEmpty() && emptied.hierarchicalKeywords->isEmpty());
+    ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {"Places|Rome", "old", "new", "2020"}}}).error, 0);
     EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords], "");
+    EXPECT_EQ(Cataloged(path).iptc.hierarchicalKeywords, "");
     EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::City], "Rome");
 }
 
@@ -239,11 +234,10 @@ TEST_F(MetadataWriterTest, SettingTheWholeListAddsNoLevelsForExistingKeywords)
 {
     const QString path =
         picture("a.jpg", {"-XMP-dc:Subject=Rome", "-XMP-lr:HierarchicalSubject=Places|Rome"});
-    const MetadataWritten written =
-        writeMetadata(path, {.keywords = {.replaces = true, .add = {"Places|Rome", "Things|Boat"}}});
-    ASSERT_EQ(written.error, 0);
-    EXPECT_THAT(*written.keywords, ElementsAre("Rome", "Things", "Boat"));
-    EXPECT_THAT(*written.hierarchicalKeywords, ElementsAre("Places|Rome", "Things|Boat"));
+    const ListChange keywords = {.replaces = true, .add = {"Places|Rome", "Things|Boat"}};
+    ASSERT_EQ(writeMetadata(path, {.keywords = keywords}).error, 0);
+    EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords], "Rome\rThings\rBoat");
+    EXPECT_EQ(Cataloged(path).iptc.hierarchicalKeywords, "Places|Rome\rThings|Boat");
 }
 
 TEST_F(MetadataWriterTest, UpdatesOldIptcAndKeepsTheRest)
@@ -367,9 +361,7 @@ TEST_F(MetadataWriterTest, RemovesPeopleFromAllListsAndKeepsTheirFaces)
             "-RegionInfo={AppliedToDimensions={W=16,H=12,Unit=pixel},RegionList=["
             "{Name=Ann,Type=Face,Area={X=0.1,Y=0.1,W=0.2,H=0.2,Unit=normalized}},"
             "{Name=Bob,Type=Face,Area={X=0.5,Y=0.1,W=0.2,H=0.2,Unit=normalized}}]}"});
-    const MetadataWritten written = writeMetadata(path, {.people = {.add = {"Dan"}, .remove = {"ann"}}});
-    ASSERT_EQ(written.error, 0);
-    EXPECT_THAT(*written.people, UnorderedElementsAre("Bob", "Cid", "Dan"));
+    ASSERT_EQ(writeMetadata(path, {.people = {.add = {"Dan"}, .remove = {"ann"}}}).error, 0);
     EXPECT_THAT(Cataloged(path).iptc.persons.split('\r'), UnorderedElementsAre("Bob", "Cid", "Dan"));
     EXPECT_EQ(ExifTool::singleton().value(path, "XMP-mwg-rs:RegionAreaX"), "0.1\n0.5");
 
@@ -384,9 +376,8 @@ TEST_F(MetadataWriterTest, RenamedPeopleStayInPlace)
             "-XMP-iptcExt:PersonInImage=Cid"});
     const auto rename = [&](const char *from, const char *to) {
         const ListChange people = {.add = {to}, .remove = {from}, .renames = true};
-        const MetadataWritten written = writeMetadata(path, {.people = people});
-        EXPECT_EQ(written.people, Cataloged(path).iptc.persons.split('\r'));
-        return written.people->join(' ');
+        EXPECT_EQ(writeMetadata(path, {.people = people}).error, 0);
+        return Cataloged(path).iptc.persons.replace('\r', ' ');
     };
     EXPECT_EQ(rename("Ann", "ANN"), "ANN Bob Cid");
     EXPECT_EQ(rename("ANN", "Ann Lee"), "Ann Lee Bob Cid");
@@ -421,10 +412,9 @@ TEST_F(MetadataWriterTest, ChangesOneAnnotation)
 {
     const QString path =
         picture("a.jpg", {"-XMP-mediapro:UserFields=Client=Old", "-XMP-mediapro:UserFields=Job=7"});
-    const MetadataWritten written = writeMetadata(path, {.annotations = {{"client", "New\nline"}}});
-    EXPECT_EQ(written.annotations, "client=New line\nJob=7");
-    EXPECT_EQ(Cataloged(path).iptc.customFields, written.annotations);
-    EXPECT_EQ(writeMetadata(path, {.annotations = {{"Client", ""}, {"Job", ""}}}).annotations, "");
+    ASSERT_EQ(writeMetadata(path, {.annotations = {{"client", "New\nline"}}}).error, 0);
+    EXPECT_EQ(Cataloged(path).iptc.customFields, "client=New line\nJob=7");
+    ASSERT_EQ(writeMetadata(path, {.annotations = {{"Client", ""}, {"Job", ""}}}).error, 0);
     EXPECT_EQ(Cataloged(path).iptc.customFields, "");
 }
 
@@ -623,7 +613,7 @@ TEST_F(MetadataWriterTest, FillingGapsKeepsAnExistingImageID)
     ASSERT_TRUE(writeMetadata(path, {.exifTexts = first, .fillsGaps = true}).wroteFile);
     const MetadataWritten kept = writeMetadata(path, {.exifTexts = second, .fillsGaps = true});
     EXPECT_FALSE(kept.wroteFile);
-    EXPECT_EQ(kept.formerImageId, QString(32, 'a'));
+    EXPECT_EQ(Cataloged(path).exif.exifStrings[ExifText::ImageId], QString(32, 'a'));
 }
 
 TEST_F(MetadataWriterTest, RotatesFromTheFilesOwnOrientation)
@@ -946,7 +936,8 @@ TEST_F(MetadataWriterTest, KeepsMoreKeywordsThanACatalogCanStore)
     ASSERT_EQ(writeMetadata(path, {.keywords = many}).error, 0);
     ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {"last"}}}).error, 0);
     EXPECT_EQ(ExifTool::singleton().value(path, "XMP-dc:Subject").split('\n').size(), 2501);
-    EXPECT_EQ(writeMetadata(path, {.keywords = {.remove = {"last"}}}).keywords, many.add);
+    ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {"last"}}}).error, 0);
+    EXPECT_EQ(QString::fromUtf8(ExifTool::singleton().value(path, "XMP-dc:Subject")).split('\n'), many.add);
 }
 
 TEST_F(MetadataWriterTest, ASidecarInAPropertyListKeepsItsOtherValues)

@@ -163,15 +163,13 @@ TEST_F(OldIptcTest, EachKeywordListKeepsItsOwnWords)
             tags.append("-XMP-dc:Subject=" + word);
         const QString path = photo(tags);
         const auto words = [](const char *text) { return QString(text).split(' ', Qt::SkipEmptyParts); };
-        const MetadataWritten written =
-            writeMetadata(path, {.keywords = {.add = words(row.added), .remove = words(row.removed)}});
-        ASSERT_EQ(written.error, 0);
+        const ListChange keywords = {.add = words(row.added), .remove = words(row.removed)};
+        ASSERT_EQ(writeMetadata(path, {.keywords = keywords}).error, 0);
         const QByteArray inIptc =
             ExifTool::singleton().ask({"-charset", "iptc=Cyrillic", "-b", "-IPTC:Keywords"}, path).output;
         EXPECT_EQ(QString::fromUtf8(inIptc).replace('\n', ' '), row.inIptcAfterwards) << row.added;
         EXPECT_EQ(list(path, "XMP-dc:Subject"), row.inXmpAfterwards) << row.added;
         EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords].replace('\r', ' '), row.shown);
-        EXPECT_EQ(written.keywords->join(' '), row.shown);
     }
 }
 

@@ -80,6 +80,71 @@ TEST(OtherPrograms, EditsSurviveDigiKamAndDarktable)
     EXPECT_EQ(now.iptc.rating, 4);
 }
 
+// gThumb and Geeqie change only the plain keywords.
+TEST(OtherPrograms, AKeywordThatWasCorrectedThereStaysAway)
+{
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("a.jpg");
+    writeFile(photo, savedAs(quarteredPicture(16, 12), "jpg"));
+    ASSERT_EQ(writeMetadata(photo, {.keywords = {.add = {"Places|Lindau", "Oma"}}}).error, 0);
+    setTags(photo, {"-XMP-dc:Subject-=Oma", "-XMP-dc:Subject+=Opa"});
+    EXPECT_EQ(Cataloged(photo).iptc.hierarchicalKeywords, "Places|Lindau");
+    ASSERT_EQ(writeMetadata(photo, {.keywords = {.add = {"sea"}}}).error, 0);
+    EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-lr:HierarchicalSubject"), "Places|Lindau\nsea");
+    EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-dc:Subject"), "Places\nLindau\nOpa\nsea");
+}
+
+// darktable leaves out empty values when it writes a sidecar.
+TEST(OtherPrograms, WhatPeopleRemoveDoesNotComeBackFromThePhotoOrAnotherSidecar)
+{
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("a.jpg"), raw = folder.filePath("b.dng");
+    writeFile(photo, savedAs(quarteredPicture(16, 12), "jpg"));
+    writeRawPhoto(raw, quarteredPicture(32, 24));
+    for (const QString &path : {photo, raw}) {
+        setTags(path,
+            {"-XMP-dc:Description=Old", "-XMP-dc:Subject=old", "-IPTC:Keywords=old", "-XMP-xmp:Rating=2",
+                "-XMP-photoshop:City=Rome"});
+        for (const QString &sidecar : {path + ".xmp", path.chopped(3) + "xmp"})
+            writeFile(sidecar, ExifTool::singleton().value(path, "XMP"));
+        const QByteArray before = contentOf(path);
+        const MetadataWritten written = writeMetadata(path,
+            {.texts = {{IptcText::Caption, ""}},
+                .keywords = {.remove = {"old"}},
+                .rating = 0,
+                .isRemembered = true});
+        ASSERT_EQ(written.error, 0);
+        EXPECT_EQ(contentOf(path) == before, path == raw);
+        writeFile(path + ".xmp", R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"/>)");
+        if (path == raw)
+            setTags(path, {"-XMP:all=", "-IPTC:all="}); // the raw photo itself keeps its texts
+        const Cataloged now(path);
+        EXPECT_EQ(now.iptc.texts[IptcText::Caption] + now.iptc.texts[IptcText::Keywords], "");
+        EXPECT_EQ(now.iptc.rating, 0);
+        EXPECT_EQ(now.iptc.texts[IptcText::City], "Rome");
+    }
+}
+
+TEST(OtherPrograms, RemovingAPositionAlsoRemovesThatOfADrone)
+{
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("a.jpg");
+    writeFile(photo, savedAs(quarteredPicture(16, 12), "jpg"));
+    setTags(photo,
+        {"-GPS:GPSLatitude=48.1", "-GPS:GPSLongitude=11.5", "-XMP-drone-dji:GPSLatitude=48.1",
+            "-XMP-drone-dji:GPSLongitude=11.5", "-XMP-drone-dji:GPSLongtitude=11.5",
+            "-XMP-drone-dji:Latitude=48.1", "-XMP-drone-dji:Longitude=11.5",
+            "-XMP-drone-dji:RelativeAltitude=30"});
+    writeFile(photo + ".xmp", ExifTool::singleton().value(photo, "XMP"));
+    ASSERT_EQ(writeMetadata(photo, {.removesPosition = true}).error, 0);
+    for (const QString &path : {photo, photo + ".xmp"}) {
+        const QStringList question = {"-s", "-G1", "-GPS:GPSL*", "-XMP-drone-dji:all"};
+        EXPECT_EQ(ExifTool::singleton().ask(question, path).output.simplified(),
+            "[XMP-drone-dji] RelativeAltitude : 30")
+            << qPrintable(path);
+    }
+}
+
 // Deleted texts and people must not turn up again in another program.
 TEST(OtherPrograms, CopiesOfTextsAndPeopleChangeWithThem)
 {

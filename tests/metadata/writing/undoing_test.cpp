@@ -532,6 +532,93 @@ TEST_F(Undoing, ARenameIsOnlyForFilesThatStillHaveTheOldName)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
+// The catalogs of other programs can have keywords that were never written into the photos.
+TEST_F(Undoing, PhotosFromImportedCatalogsKeepTheirKeywords)
+{
+    const QString photo = bench.path("a.jpg");
+    bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    catalog = bench.catalog();
+    ASSERT_EQ(catalog->editFields([](dbmemCatBlock &, CatalogFields &fields) {
+        fields.remove(CatalogField::Settings);
+        return 0;
+    }),
+        0);
+    const ItemChange imported = {
+        {.texts = {{IptcText::City, "Rome"}}, .keywords = {.add = {"Invoice", "2020", "Heating"}}}};
+    ASSERT_TRUE(change(imported, ChangeWhere::CatalogOnly));
+    const auto words = [&] { return items().first()->iptcKeywords().join(' ').toStdString(); };
+    const auto inFile = [&] {
+        return ExifTool::singleton().value(photo, "XMP-dc:Subject").replace('\n', ' ');
+    };
+    ASSERT_TRUE(change({{.keywords = {.add = {"paid"}}}}));
+    EXPECT_EQ(words(), "Invoice 2020 Heating paid");
+    EXPECT_EQ(inFile(), "Invoice 2020 Heating paid");
+    undo();
+    EXPECT_EQ(words(), "Invoice 2020 Heating");
+    ASSERT_TRUE(change(with([](ItemChange &change) { change.turn = Turn::Left; })));
+    EXPECT_EQ(words(), "Invoice 2020 Heating");
+    EXPECT_EQ(items().first()->iptcStringForType(IptcText::City), "Rome");
+
+    ASSERT_EQ(ExifTool::singleton().ask({"-overwrite_original", "-XMP-dc:Subject=theirs"}, photo).status, 0);
+    ASSERT_TRUE(change({{.keywords = {.add = {"paid"}}}}));
+    EXPECT_EQ(words(), "Invoice 2020 Heating theirs paid");
+    ASSERT_TRUE(change({{.keywords = {.remove = {"Invoice", "2020", "Heating", "theirs", "paid"}}}}));
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(words(), "");
+}
+
+// Some programs remove all texts when they save a photo.
+TEST_F(Undoing, AnUpdateKeepsTheLastCopyOfACaptionAndKeywords)
+{
+    const QString photo = bench.path("a.jpg");
+    bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    const auto edit = [&](const QStringList &tags) {
+        ASSERT_EQ(ExifTool::singleton().ask(QStringList("-overwrite_original") + tags, photo).status, 0);
+    };
+    const auto shown = [&] {
+        const ItemRef item = items().first();
+        return (item->iptcStringForType(IptcText::Caption) + ' ' + item->iptcKeywords().join(',') + ' '
+            + QString::number(item->rating()))
+            .toStdString();
+    };
+    edit({"-XMP-dc:Description=Lake", "-XMP-dc:Subject=sea", "-XMP-xmp:Rating=4"});
+    catalog = bench.catalog();
+    edit({"-all="});
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(shown(), "Lake sea 4");
+    ASSERT_TRUE(change(with([](ItemChange &change) { change.keywords.add = {"wind"}; })));
+    EXPECT_EQ(shown(), "Lake sea,wind 4");
+
+    edit({"-all="}); // this time, people edit it before the next update
+    ASSERT_TRUE(change(with([](ItemChange &change) { change.rating = 5; })));
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(shown(), "Lake sea,wind 5");
+    EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-dc:Description"), "Lake");
+
+    edit({"-XMP-dc:Description="});
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(shown(), " sea,wind 5") << "people have removed it";
+}
+
+TEST_F(Undoing, AWordThatWasRenamedOnlyInTheCatalogReachesTheFileWithTheNextEdit)
+{
+    const QString photo = bench.path("a.jpg");
+    bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    const QStringList tags = {"-overwrite_original", "-XMP-dc:Subject=Heating", "-IPTC:Keywords=Heating",
+        "-XMP-iptcExt:PersonInImage=Ann", "-XMP-mwg-rs:RegionName=Ann"};
+    ASSERT_EQ(ExifTool::singleton().ask(tags, photo).status, 0);
+    catalog = bench.catalog();
+    const ItemChange rename = {{.keywords = {.add = {"Heizung"}, .remove = {"Heating"}, .renames = true},
+        .people = {.add = {"Anna"}, .remove = {"Ann"}, .renames = true}}};
+    ASSERT_TRUE(change(rename, ChangeWhere::CatalogOnly));
+    ASSERT_TRUE(change({{.keywords = {.add = {"paid"}}, .people = {.add = {"Bo"}}}}));
+    EXPECT_EQ(items().first()->iptcKeywords().join(' '), "Heizung paid");
+    EXPECT_EQ(items().first()->xmpPersonsArray().join(' '), "Anna Bo");
+    for (const char *list : {"XMP-dc:Subject", "IPTC:Keywords"})
+        EXPECT_EQ(ExifTool::singleton().value(photo, list), "Heizung\npaid") << list;
+    EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-mwg-rs:RegionName"), "Anna");
+}
+
 TEST_F(Undoing, KeepsTagsThatAnotherProgramHasAdded)
 {
     bench.write("a.jpg", "x");

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QStringList>
+
+// Call these after an update for the files whose texts only the catalog still has (see keepLastTexts()).
+void tellLostTexts(const QStringList &files); // does nothing if there are none
+QString lostTextsForLog(const QStringList &files);
