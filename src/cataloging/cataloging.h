@@ -35,12 +35,6 @@ bool isUpdateAwaited(quint32 catalog);
 // without an alert, or the result of caPBCatalog(). If `unattended`, nobody is asked to connect the volume.
 Result caDoUpdate(quint32 catalog, bool unattended, bool ejectAfterwards);
 
-struct pmrToken;
-namespace Notify {
-// Carries a catalog that can't be changed from now until CatalogingDone.
-inline constexpr Notification<pmrToken> CatalogUpdateBegins{"catUpdateBegins"};
-}
-
 // The value of Notify::CatalogingDone. It is posted on the main thread, when the catalog is saved and
 // catalogingProcessCount() no longer counts this run. If an unattended update finds nothing but the catalog
 // has items, or only other files or a possible older copy of the disk although people would miss some of

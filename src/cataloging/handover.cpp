@@ -38,6 +38,21 @@ int writeBehindPanel(const std::function<int()> &write)
     return runBehindPanel(Text::SavingCatalog, write);
 }
 
+// While a catalog is being saved, keys and clicks wait. Then they work in the same order, and with the items
+// that people saw when they pressed them.
+class SavingPanel {
+public:
+    SavingPanel()
+    {
+        m_panel.setIndeterminate(true);
+        m_panel.holdInput(true);
+    }
+    void noteLatestInput() { m_panel.setDone(0); } // for WaitingPeople
+
+private:
+    PanelProgress m_panel{{.title = Text::SavingCatalog(), .caption = Text::SavingCatalog, .stopButton = {}}};
+};
+
 static void passOnMetadata(const flexDynArray &catalogSets, quint32 id)
 {
     for (const flexRecord &sets : catalogSets) {
@@ -80,6 +95,7 @@ static void rememberVolume(quint32 catalog, const ScanResult &scan)
 
 Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, const WaitingPeople &people, quint32 *id)
 {
+    SavingPanel panel;
     if (const int error = lsAddNewCatalog(std::move(scan.catalog), id, writeBehindPanel)) {
         if (const CatalogRef unsaved = CatalogList::singleton().find(*id))
             unsaved
@@ -93,6 +109,7 @@ Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, const WaitingP
     rememberVolume(*id, scan);
     progress.setItemName(Text::ProcessKeywordsAndPersons());
     passOnMetadata(scan.catalogSets, *id);
+    panel.noteLatestInput();
     if (people.stillWait())
         announce(Notify::CatalogCreated, dbGetCatalogToken(*id));
     return 0;
@@ -131,6 +148,7 @@ static Result keepMissing(const ScanResult &scan, quint32 id)
 
 Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeople &people, quint32 id)
 {
+    SavingPanel panel;
     if (const CatalogRef catalog = CatalogList::singleton().find(id))
         passOnWhatWaits(catalog); // while its items still have their IDs
     announce(Notify::CatalogWillUpdate, dbGetCatalogToken(id));
@@ -145,6 +163,7 @@ Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeop
     rememberVolume(id, scan);
     progress.setItemName(Text::ProcessKeywordsAndPersons());
     passOnMetadata(scan.catalogSets, id);
+    panel.noteLatestInput();
     const QScopedValueRollback announcing(peopleOfUpdate, &people);
     announce(Notify::CatalogUpdated, dbGetCatalogToken(id));
     LostAndFound::singleton().giveBack(id);

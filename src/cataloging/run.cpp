@@ -5,7 +5,6 @@
 #include "catalog/items/items.texts.h"
 #include "catalog/library/catalogadding.h"
 #include "catalog/library/cataloglookups.h"
-#include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/cataloging.texts.h"
@@ -78,7 +77,6 @@ void CatalogingRun::begin()
     quint64 estimate =
         m_request.sourceIsVolumeRoot && volume.fileSystem == macExtended ? volume.itemCount : 0;
     if (const CatalogRef old = CatalogList::singleton().find(m_outcome.catalog)) {
-        announce(Notify::CatalogUpdateBegins, dbGetCatalogToken(old->id()));
         m_beingUpdated.emplace(old, CatalogUse::Update);
         m_name = old->name();
         estimate = old->block().mNumberOfItems();

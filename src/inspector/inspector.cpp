@@ -6,7 +6,6 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/snapshot.h"
-#include "cataloging/cataloging.h"
 #include "controls/dialogs/typing.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "controls/displays/transparentnotification.h"
@@ -24,6 +23,7 @@
 #include "inspector/editing/fieldmenus.h"
 #include "inspector/editing/fieldwriting.h"
 #include "inspector/editing/sectioncommands.h"
+#include "inspector/editing/waitingvalues.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/roweditor.h"
 #include "inspector/rowview.h"
@@ -255,6 +255,8 @@ void VXInspector::startDueEditing()
             return ensureVisible(start.x(), start.y());
         }
     }
+    if (field)
+        setFocus(Qt::OtherFocusReason); // or the text would run commands in the view
 }
 
 void VXInspector::observeChanges()
@@ -276,7 +278,7 @@ void VXInspector::observeChanges()
                      CatalogReconnected, CatalogFileReturned},
         true);
     center.observe({InspectorSettingsChanged, AnnotationFieldsChanged, LabelsChanged, MountsChanged,
-                       BulkChangeDone, DatabaseLoaded, CatalogingDone},
+                       BulkChangeDone, DatabaseLoaded, CatalogingDone, WaitingEditsChanged},
         this, [this] { refreshDisplay(); });
     center.observe({Quitting, ResignedActive}, this, [this] { endEditing(); });
     center.observe(StopUpdates, this, [this] { enableUpdates(false); });
@@ -298,7 +300,7 @@ void VXInspector::observeChanges()
             endEditing();
         refreshDisplay();
     };
-    center.observe({CatalogUpdateBegins, DatabaseDiskRemoved}, this, writeSoFar);
+    center.observe(DatabaseDiskRemoved, this, writeSoFar);
     center.observe(DatabaseWillLoad, this, [this] {
         if (m_items.size() == 1 && m_items.first()->isFinderVextalItem())
             return;
@@ -448,7 +450,7 @@ void VXInspector::displayLater()
 
 void VXInspector::displayIfStale()
 {
-    if (m_isStale && m_updatesEnabled && isVisible() && !keepsFieldOpen())
+    if (m_isStale && m_updatesEnabled && isVisible())
         display();
 }
 
@@ -463,7 +465,7 @@ void VXInspector::display()
     const VextalItem &item = *m_items.first();
     if (item.isLooseFile())
         return displayLooseFile();
-    showWithLateTexts(describeItem(item, m_currentViewKind()));
+    showWithWaitingValues(describeItem(item, m_currentViewKind()));
     if (hasRow(Tag::FolderContents))
         countFolder(item.realToken());
 }
@@ -488,13 +490,6 @@ void VXInspector::followEditedItems()
         TavTransparentNotification::showTransparentNotification(Text::ItemIsGone(gone), this);
 }
 
-// During an update of the catalog, the field stays open, so that it doesn't become plain text while people
-// type.
-bool VXInspector::keepsFieldOpen() const
-{
-    return m_items == m_shownItems && currentlyEditedFieldID() && m_edited.areBeingUpdated();
-}
-
 void VXInspector::displaySeveral()
 {
     const QStringList annotations =
@@ -502,7 +497,7 @@ void VXInspector::displaySeveral()
     const auto show = [this, annotations](const CommonValues &common) {
         noteShownItems();
         m_common = common;
-        showWithLateTexts(describeSeveralItems(m_items, common, annotations));
+        showWithWaitingValues(describeSeveralItems(m_items, common, annotations));
     };
     if (m_items.size() <= mostComparedAtOnce)
         return show(commonValues(m_items, annotations, [] { return true; }));
@@ -579,6 +574,12 @@ bool VXInspector::mustKeepFieldIn(const InspectorSections &sections)
         return false;
     RunLoop::after(Typing::watch().untilPause() / 1000.0, this, [this] { refreshDisplay(); });
     return true;
+}
+
+void VXInspector::showWithWaitingValues(InspectorSections sections)
+{
+    showWaitingValues(sections, m_items);
+    showWithLateTexts(std::move(sections));
 }
 
 void VXInspector::showWithLateTexts(InspectorSections sections)

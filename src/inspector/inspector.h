@@ -77,7 +77,6 @@ private:
     void displaySeveral();
     void noteShownItems();
     void followEditedItems();
-    bool keepsFieldOpen() const;
     void startDueEditing();
     ItemList itemsToEdit(const InspectorRow &row) const;
     void endFieldEditing(); // writes only what was typed in the current field
@@ -87,6 +86,7 @@ private:
     bool mustKeepFieldIn(const InspectorSections &sections);
     bool hasRow(VXInspectorFieldTag tag) const;
     void setLateText(VXInspectorFieldTag tag, const QString &text);
+    void showWithWaitingValues(InspectorSections sections);
     void showWithLateTexts(InspectorSections sections);
 
     ItemList m_items;

@@ -2,8 +2,11 @@
 
 #include "catalog/changes/itemchange.h"
 #include "catalog/changes/itemjob.h"
+#include "catalog/changes/replacedvalues.h"
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/knownfile.h"
 #include "catalog/hooks/metadatatool.h"
+#include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/wakingdisks.h"
 #include "catalog/storage/catalogfolders.h"
@@ -21,10 +24,12 @@
 #include "core/feedback/serverwork.h"
 #include "core/feedback/serverwork.texts.h"
 #include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
 #include "metadata/ondisk/finderitem.h"
 #include "typing/storededits.h"
 #include "typing/typing.texts.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <QSet>
 #include <QUrl>
@@ -43,6 +48,8 @@ struct EditedItems::Edit {
     // the program ends are left to the next start.
     enum class State { Open, Settled, Left } state = State::Open;
     bool isBeingWritten = false;
+    quint64 moment = UndoManager::singleton().nextMoment(); // when people typed it
+    std::unique_ptr<QObject> step = {}; // of its step to undo, as long as it waits
 
     void find();
     ItemList toWrite();
@@ -295,15 +302,95 @@ QString EditedItems::missing() const
 void EditedItems::write(const EditKind &kind, const QVariantList &typed) const
 {
     writeWhatWaits(); // otherwise an older edit of the same value would be written later
+    if (leaveForLater(kind, typed))
+        return;
     const auto edit = std::make_shared<Edit>(*this, kind, typed);
     edit->find();
-    if (!areBeingUpdated())
-        return writeNow(edit);
+    writeNow(edit);
+}
+
+bool EditedItems::leaveForLater(const EditKind &kind, const QVariantList &typed) const
+{
+    if (!areBeingUpdated() || !mustWait(kind.change(typed)))
+        return false;
+    const auto edit = std::make_shared<Edit>(*this, kind, typed);
+    edit->find();
+    wait(edit);
     tellInPassing(Text::SavedAfterUpdate());
+    return true;
+}
+
+// If the file has been moved or replaced since it was cataloged, the update may find it.
+static bool isWhereCataloged(const VextalItem &item)
+{
+    const RealItem real(item);
+    const QString path = item.POSIXPathIfOnline();
+    return feFileExists(path) && CatalogedFile(real.catID, real.catItemID).check(path) == Result::Ok;
+}
+
+// Call this during an update.
+bool EditedItems::mustWait(const TypedChange &change) const
+{
+    const bool isLocked = change.comment || change.labelIndex;
+    const bool isOfFile = !change.MetadataChange::isEmpty() || !change.tags.isEmpty();
+    const ItemRef item = m_items.size() == 1 ? now().first() : nullptr;
+    return isLocked || !isOfFile || !item || CatalogStorage::hasUntoldUpdate(RealItem(*item).catID)
+        || !waitingChanges({item}).isEmpty() || !isWhereCataloged(*item);
+}
+
+static QSet<std::pair<quint32, quint32>> idsOf(const ItemList &items)
+{
+    QSet<std::pair<quint32, quint32>> ids;
+    for (const ItemRef &item : items) {
+        const pmrToken real = item ? item->realToken() : pmrToken();
+        if (real.theClass == ItemClass::Item)
+            ids.insert({real.catID, real.catItemID});
+    }
+    return ids;
+}
+
+QList<TypedChange> EditedItems::waitingChanges(const ItemList &items)
+{
+    if (waiting().isEmpty())
+        return {};
+    const auto ids = idsOf(items);
+    QList<TypedChange> changes;
+    for (const auto &edit : std::as_const(waiting())) {
+        if (!ids.isEmpty() && idsOf(edit->items.now()).contains(ids))
+            changes << edit->kind.change(edit->typed);
+    }
+    return changes;
+}
+
+void EditedItems::wait(const std::shared_ptr<Edit> &edit)
+{
     waiting().append(edit);
     unsaved().append(edit);
     keepUnsaved();
     writeLater();
+    offerToTakeBack(edit);
+    Notifications::center().post(Notify::WaitingEditsChanged);
+}
+
+// Once the edit is written, this step is replaced by one that restores the old values.
+void EditedItems::offerToTakeBack(const std::shared_ptr<Edit> &edit)
+{
+    UndoManager &history = UndoManager::singleton();
+    if (!history.isRemembering())
+        return;
+    edit->step = std::make_unique<QObject>();
+    const TypedChange change = edit->kind.change(edit->typed);
+    const QString name = change.name ? Text::Rename()
+        : change.excerpt             ? Text::EditOfExcerpt()
+                                     : nameOfStep(change);
+    history.registerUndo(edit->step.get(), edit->items.m_remembered.nameOfStep(name), [=] {
+        waiting().removeOne(edit);
+        unsaved().removeOne(edit);
+        keepUnsaved();
+        Notifications::center().post(Notify::WaitingEditsChanged);
+        UndoManager::singleton().registerUndo(
+            qApp, {}, [edit] { edit->items.write(edit->kind, edit->typed); });
+    });
 }
 
 static void tellUnwritten(const QString &message, const QString &text)
@@ -344,12 +431,16 @@ void EditedItems::writeWhatWaits()
             waiting().append(edit);
             writeLater();
         } else {
+            const UndoScope step(edit->moment);
+            edit->step.reset();
             writeNow(edit);
             written.append(edit);
         }
     }
-    if (!written.isEmpty())
-        saveThenForget(written);
+    if (written.isEmpty())
+        return;
+    saveThenForget(written);
+    Notifications::center().post(Notify::WaitingEditsChanged); // also if people see the old values again
 }
 
 // If saving fails, people are told when the database tries again.

@@ -3,10 +3,15 @@
 #include "catalog/changes/remembereditems.h"
 #include "typing/editkind.h"
 
-// Remembers the items that people are typing about. An update of their catalog may finish meanwhile and give
-// them new IDs, and a catalog can't be changed during an update. EditedItems still saves the text for the
-// right items. Until the catalog is saved, the text is also kept in a file, so that the next start can
-// restore it after a crash.
+namespace Notify {
+inline constexpr Notification<> WaitingEditsChanged{"waitingEdits"}; // see EditedItems::waitingChanges()
+}
+
+// Remembers the items that people are typing about, and saves the text for the right ones, even if their
+// catalog is updated meanwhile. An update keeps what is written into a photo. But it locks names, comments
+// and labels, and its end would stop a command for several items halfway. So these edits wait until then, and
+// so do later edits of the same items. Until the catalog is saved, they are also kept in a file, so that the
+// next start can restore them after a crash.
 class EditedItems {
     struct Edit;
 
@@ -38,6 +43,11 @@ public:
     // Saves now, or after the update of the catalog. People are told if the change has to wait or if items no
     // longer exist.
     void write(const EditKind &kind, const QVariantList &typed) const;
+    // For any other way to save: returns true if the edit has to wait. Then it will be written by its kind.
+    bool leaveForLater(const EditKind &kind, const QVariantList &typed) const;
+    // What waits to be written to all of these items, in the order in which people typed it. Show it in place
+    // of the old values, or people would edit those.
+    static QList<TypedChange> waitingChanges(const ItemList &items);
     // For any other way to save: calls the function, and tells people about each text it replaces that
     // another computer had written since this object was created.
     void whileWriting(const std::function<void()> &write) const;
@@ -68,6 +78,9 @@ private:
     static Edits &underWay(); // one for each Attempt; the latest is last
     static std::shared_ptr<Edit> editOf(const ItemRef &item, const EditKind &kind, const QVariantList &typed);
     static void leave(const std::shared_ptr<Edit> &edit);
+    bool mustWait(const TypedChange &change) const;
+    static void wait(const std::shared_ptr<Edit> &edit);
+    static void offerToTakeBack(const std::shared_ptr<Edit> &edit);
     static void writeNow(const std::shared_ptr<Edit> &edit); // after its find()
     static void writeLater();
     static void keepUnsaved(); // logs a failure

@@ -8,10 +8,11 @@ static QHash<QString, const EditKind *> &editKinds()
     return kinds;
 }
 
-EditKind::EditKind(const QString &name, Text text, Read value, Write write)
+EditKind::EditKind(const QString &name, Text text, Read value, Change change, Write write)
     : name(name)
     , text(text)
     , value(value)
+    , change(change)
     , write(write)
 {
     editKinds().insert(name, this);

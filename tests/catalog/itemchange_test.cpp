@@ -614,10 +614,12 @@ TEST_F(ItemChanges, AlsoTellOfTextsThatReachTheCatalogWhileTheFileIsBeingWritten
         MetadataWritten write(const QString &, const MetadataChange &) override
         {
             EXPECT_EQ(changeItem(*photo, withText(IptcText::Caption, "theirs"), ChangeWhere::CatalogOnly), 0);
-            return {
-                .wroteFile = true, .hasOtherChanges = true, .formerTexts = {{IptcText::Caption, "theirs"}}};
+            return {.wroteFile = true,
+                .hasOtherChanges = hasOtherChanges,
+                .formerTexts = {{IptcText::Caption, "theirs"}}};
         }
         ItemRef photo;
+        bool hasOtherChanges = true; // false if the catalog has heard of them just before
     };
     Installed<SlowTool> slow;
     slow->photo = photo;
@@ -627,6 +629,9 @@ TEST_F(ItemChanges, AlsoTellOfTextsThatReachTheCatalogWhileTheFileIsBeingWritten
         Notify::UnseenTextsReplaced, &window, [&](const QString &texts) { told << texts; });
     ASSERT_EQ(changeItem(*photo, withText(IptcText::Caption, "ours")), 0);
     EXPECT_THAT(told, ElementsAre("a.jpg: theirs"));
+    slow->hasOtherChanges = false;
+    ASSERT_EQ(changeItem(*photo, withText(IptcText::Caption, "ours again")), 0);
+    EXPECT_EQ(told.size(), 2);
     UndoManager::singleton().removeAllActions(qApp);
 }
 

@@ -26,6 +26,7 @@
 #include "core/base/log.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "inspector/commands/inspectorprefs.h"
@@ -584,29 +585,70 @@ TEST_F(Editing, PeopleCanKeepTypingWhileSeveralFilesAreWritten)
     EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::State), "Viken");
 }
 
-TEST_F(Editing, AFieldStaysOpenDuringAnUpdateAndIsWrittenAfterwards)
+TEST_F(Editing, DuringAnUpdateMetadataIsWrittenAtOnceAndWhatWaitsIsShown)
 {
     const auto headline = [&] { return disk.at("a.jpg")->iptcStringForType(IptcText::Headline); };
+    const auto shown = [&](Tag tag) { return text(tag)->stringValue(); };
+    const auto stars = [&] { return field<StarRatingControl>(Tag::Rating)->rating(); };
+    const auto undo = [] {
+        UndoManager::singleton().undo();
+        settle();
+    };
     select({"a.jpg"});
     text(Tag::Headline)->setFocus();
     QTest::keyClicks(text(Tag::Headline), "Regatta");
-    announce(Notify::CatalogUpdateBegins, dbGetCatalogToken(disk.id()));
-    EXPECT_EQ(headline(), "Regatta");
     {
         const CatalogInUse updating(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
         settle();
-        ASSERT_TRUE(text(Tag::Headline));
         QTest::keyClicks(text(Tag::Headline), " 2024");
-        inspector.setFocus();
+        QTest::keyClick(text(Tag::Headline), Qt::Key_Tab);
+        EXPECT_EQ(headline(), "Regatta 2024");
+
+        type(Tag::Comment, "Windy");
+        EXPECT_EQ(disk.at("a.jpg")->comment(), "");
+        EXPECT_EQ(shown(Tag::Comment), "Windy");
+        type(Tag::City, "Kiel"); // keeps the order
+        EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::City), "");
+        EXPECT_EQ(shown(Tag::City), "Kiel");
+        undo();
+        EXPECT_EQ(shown(Tag::City), "");
+        UndoManager::singleton().redo();
         settle();
-        EXPECT_FALSE(text(Tag::Headline) || text(Tag::Comment));
-        EXPECT_EQ(headline(), "Regatta");
+        EXPECT_EQ(shown(Tag::City), "Kiel");
+
+        select({"a.jpg", "b.jpg"});
+        type(Tag::Country, "Germany");
+        EXPECT_EQ(shown(Tag::Country), "Germany");
+        select({"b.jpg"});
+        EXPECT_EQ(shown(Tag::Country), "Germany");
+        field<StarRatingControl>(Tag::Rating)->ratingChosen(3);
+        settle();
+        EXPECT_EQ(stars(), 3);
+        EXPECT_EQ(disk.at("b.jpg")->rating(), 0);
     }
-    EXPECT_TRUE(QTest::qWaitFor([&] { return headline() == "Regatta 2024"; }, 30'000));
-    Notifications::center().post(Notify::CatalogingDone, CatalogingOutcome());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return disk.at("b.jpg")->rating() == 3; }, 30'000));
+    EXPECT_EQ(disk.at("a.jpg")->comment(), "Windy");
+    EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Country), "Germany");
     settle();
-    EXPECT_TRUE(text(Tag::Headline));
+    EXPECT_EQ(stars(), 3);
+    undo();
+    undo();
+    EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::Country), "");
+    EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::City), "Kiel");
     EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+TEST_F(Editing, DuringAnUpdateTextForAMovedPhotoWaits)
+{
+    ASSERT_TRUE(QFile::rename(disk.path("a.jpg"), disk.path("moved.jpg")));
+    {
+        const CatalogInUse updating(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
+        writeField(EditedItems({disk.at("a.jpg")}), {.tag = Tag::City}, "Kiel");
+        EXPECT_TRUE(alerts.shown.isEmpty());
+        ASSERT_TRUE(QFile::rename(disk.path("moved.jpg"), disk.path("a.jpg")));
+    }
+    const auto city = [&] { return disk.at("a.jpg")->iptcStringForType(IptcText::City); };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return city() == "Kiel"; }, 30'000));
 }
 
 TEST_F(Editing, TextTypedDuringAnUpdateBelongsToThePhotoWhateverItsNameIsThen)
@@ -904,20 +946,6 @@ TEST_F(Editing, TextOfAnEarlierRunStaysInItsFileIfItCannotBeKeptInANewOne)
     EXPECT_EQ(city(), "Porto");
     data.remove(earlier); // unless the catalog has been saved by now
     data.rmdir(file.fileName());
-}
-
-TEST_F(Editing, AnUpdateDoesNotStoreAHalfTypedName)
-{
-    select({"a.jpg"});
-    text(Tag::Name)->setFocus(Qt::TabFocusReason);
-    text(Tag::Name)->selectAll();
-    QTest::keyClicks(text(Tag::Name), "Harbor ");
-    announce(Notify::CatalogUpdateBegins, dbGetCatalogToken(disk.id()));
-    EXPECT_TRUE(disk.at("a.jpg"));
-    QTest::keyClicks(text(Tag::Name), "2024.jpg");
-    QTest::keyClick(text(Tag::Name), Qt::Key_Tab);
-    settle();
-    EXPECT_TRUE(disk.at("Harbor 2024.jpg"));
 }
 
 TEST_F(Editing, TypingIntoADeletedFieldReachesNoOtherPane)

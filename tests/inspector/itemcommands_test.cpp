@@ -119,7 +119,7 @@ TEST_F(ItemCommands, TheContextMenuHasTheCommandsForTheItems)
 
     const CatalogInUse updating(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
     EXPECT_THAT(contextMenu(items({"1.txt"})),
-        HasSubstr("(setLabel) (renameItem) copy saveCopyAs | (delete) (deleteFromCatalogANDDisk)"));
+        HasSubstr("setLabel renameItem copy saveCopyAs | (delete) (deleteFromCatalogANDDisk)"));
     EXPECT_THAT(contextMenu({disk.catalog}),
         HasSubstr("(updateCatalogsAction) (updateFolder) addCatalogForAutoUpdate (reconnectCatalog)"));
 }

@@ -303,8 +303,6 @@ TEST_F(RealVolume, AnUpdateDuringAQuestionNeverMakesTheCommandChangeOtherItems)
     drop(*dragged, at("Rome"));
     expectNothingChangedSinceTheUpdate("drag");
 
-    runWithName("renameItem", at("y.txt"), update);
-    expectNothingChangedSinceTheUpdate("rename");
     runWithName("newFolderOnDisk", at("Rome"), update);
     expectNothingChangedSinceTheUpdate("new folder");
 
@@ -319,6 +317,13 @@ TEST_F(RealVolume, AnUpdateDuringAQuestionNeverMakesTheCommandChangeOtherItems)
     menu.popup({});
     update();
     EXPECT_FALSE(menu.isVisible());
+}
+
+TEST_F(RealVolume, ANameTypedDuringAnUpdateReachesItsFile)
+{
+    runWithName("renameItem", at("y.txt"), [this] { updateWithNewIDs(); });
+    EXPECT_TRUE(at("new"));
+    EXPECT_FALSE(at("y.txt"));
 }
 
 TEST_F(RealVolume, UnrelatedChangesStopNoCommand)

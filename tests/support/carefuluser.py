@@ -3,8 +3,9 @@
 With mouse and keyboard, the person rates, describes, tags, renames, turns and removes photos, undoes everything and
 does it again. Meanwhile, other programs write into the same photos, two disks of the same name and content are plugged
 in alternately or together, the share with the catalogs hangs or goes away, and the screen or its window manager dies.
-Each time, catalogs and files must say what they said before, or what the person has written since."""
-import collections, hashlib, itertools, pathlib, random, re, shutil, signal, subprocess, sys, time, unittest
+Each time, catalogs and files must say what they said before, or what the person has written since. The person also works
+through lists on paper, photo after photo and without looking at the screen, while updates begin and end."""
+import collections, hashlib, itertools, json, pathlib, random, re, shutil, signal, subprocess, sys, time, unittest
 
 from gi.repository import GLib
 from mouseandkeys.person import ACTIVE, BUS, FOCUSED, PATH, SHOWING, Person, screen_reader, xdotool
@@ -17,6 +18,7 @@ VALUES = "name", "IPTCKeywordsWithComma", "comment", "labelIndexNumber", "rating
 KEYWORDS, COMMENT, RATING = 0, 1, 3  # without the name
 LISTS = {"tree item": ("Library", "tree"), "list item": ("Items as icons", "list")}
 ALERTS = "The latest changes to", "Could not save"
+A_MOMENT = 0.15  # in seconds; nobody's fingers are faster
 CHANGED = "changed by another program"  # instead of a file's content
 
 
@@ -41,8 +43,13 @@ def differences(expected, now):
                   if now.get(key) != expected.get(key) and not (key in now and expected.get(key) == CHANGED))
 
 
+def one_or_more(words):
+    return [words] if isinstance(words, str) else words
+
+
 class CarefulUser(Person):
     settings = {"RenameRealFile": "true"}
+    maxDiff = None
 
     def setUp(self):
         self.parts_seen, self.expected = {}, []
@@ -50,7 +57,7 @@ class CarefulUser(Person):
         self.addCleanup(self.screen.close)
         super().setUp()
         known = set()
-        for disk in self.disks:
+        for disk in *self.disks, self.listed:
             self.call("SimpleCatalog", "(sa{sv})", str(disk.path), {"duplicate": GLib.Variant("b", True)})
             self.until(f"{disk.catalog} is cataloged", lambda: self.property("numCatalogs") > len(known))
             new, = set(self.property("catalogList")) - known
@@ -69,6 +76,11 @@ class CarefulUser(Person):
         shutil.copytree(photos.path, mirror.path)
         for disk in self.disks:
             (disk.path / f"only on {disk.number}.txt").write_text("text")
+        self.listed = Disk(self.home / "shelf", 4, "Listed", "Listed")  # a folder that is always there
+        for number in range(8):
+            self.photo(self.listed.path / f"Listed {number}.jpg", f"{320 + 16 * number}x240")
+        (self.listed.path / "only on 4.txt").write_text("text")
+        self.photo(self.home / "large.jpg", "6000x4000")
         (self.home / "volumes").mkdir(exist_ok=True)
         self.plug_in(self.disks)
 
@@ -258,6 +270,61 @@ class CarefulUser(Person):
         self.keys("Delete")
         self.press("Remove", role="push button")
 
+    def work_through_list(self):
+        """Doesn't look at the screen. New photos make the updates take longer."""
+        for _ in range(dice.randrange(40)):
+            shutil.copy(self.home / "large.jpg", self.listed.path / f"new {next(serial)}.jpg")
+        known = {name: values for (_, name), values in self.cataloged("Listed").items() if name.startswith("Listed")}
+        photos = sorted(known)
+        self.choose(self.listed, photos[0])
+        way = dice.choice((self.tag_next, self.rate_next, self.rename_next))
+        self.tell(f"{way.__name__} for all photos of a list")
+        counts[way.__name__] += 1
+        if way == self.tag_next:
+            xdotool("key", "ctrl+k")
+        expected = {}
+        for photo in photos:
+            if dice.randrange(3) == 0:
+                update = GLib.Variant("(sa{sv})", (str(self.listed.path), {"update": GLib.Variant("b", True)}))
+                self.session.call(BUS, PATH, f"{BUS}.Scripting", "SimpleCatalog", update, None, 0, 60_000, None, None)
+            time.sleep(dice.choice((0, 0, 0.1, 0.5)))
+            name = way(photo, known[photo]) or photo
+            expected[name] = [known[photo], known[photo][KEYWORDS], known[photo][RATING]]
+
+        def said():
+            """By the catalog, and by the files."""
+            tags = subprocess.run(["exiftool", "-json", "-XMP:Subject", "-XMP:Rating", *self.listed.path.glob("Listed*")],
+                                  capture_output=True).stdout
+            files = {pathlib.Path(file["SourceFile"]).name: file for file in json.loads(tags)}
+            return {name: [values, set(one_or_more(files[name].get("Subject", []))), files[name].get("Rating", 0)]
+                    for (_, name), values in self.cataloged("Listed").items() if name in files}
+
+        self.until("the updates end", lambda: not self.property("catalogingInProgress"))
+        end = time.monotonic() + 30
+        while (now := said()) != expected and time.monotonic() < end:
+            time.sleep(0.5)
+        self.assertEqual(now, expected, "after working through a list")
+
+    def tag_next(self, photo, values):
+        values[KEYWORDS].add(word := f"listed{next(serial)}")
+        xdotool("type", "--delay", 20, f"{word},")
+        xdotool("key", "ctrl+bracketright")
+
+    def rate_next(self, photo, values):
+        values[RATING] = dice.randrange(1, 6)
+        xdotool("key", values[RATING], "Right")
+
+    def rename_next(self, photo, values):
+        name = f"{photo[:8]} {next(serial)}"  # stays in its place
+        xdotool("key", "F2")
+        time.sleep(A_MOMENT)
+        xdotool("type", "--delay", 40, name)
+        xdotool("key", "Return")
+        time.sleep(A_MOMENT)
+        xdotool("key", "Right")
+        time.sleep(A_MOMENT)
+        return name + ".jpg"
+
     # What happens meanwhile
 
     def tell(self, what):
@@ -379,6 +446,7 @@ class CarefulUser(Person):
                 self.tell(when)
                 self.expect(expected, when, *[when] * 4)
             self.expected = [after]
+            self.work_through_list()
             self.leave(dice.choice((self.end, self.lose_screen)))
             self.expect(after, "after a new start")
         print(dict(counts))

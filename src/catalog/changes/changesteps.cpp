@@ -289,19 +289,21 @@ ReplacedValues::Values ChangeSteps::valuesBefore() const
     return values;
 }
 
-// Finds texts that people have replaced without seeing them. Undo also puts these into the catalog.
+// Finds texts that people have replaced without seeing them. Undo also puts these into the catalog. If
+// another computer has saved the catalog just before, its texts are there already.
 void ChangeSteps::takeUnseenTexts(ReplacedValues::Values &replaced)
 {
-    if (!m_written.hasOtherChanges || m_where != ChangeWhere::FileAndCatalog)
+    if (m_where != ChangeWhere::FileAndCatalog)
         return;
     for (const auto &[code, former] : replaced.former.texts.asKeyValueRange()) {
-        const QString inFile = m_written.formerTexts.value(code), text = inFile.simplified();
+        const QString inFile = m_written.hasOtherChanges ? m_written.formerTexts.value(code) : former;
+        const QString text = inFile.simplified();
         if (text == m_change.seenTexts.value(code).simplified()
             || m_change.texts.value(code).simplified().contains(text))
             continue;
         former = inFile;
         m_unseenTexts << m_item.name() + ": " + inFile;
-        TavForceLog(formatText("replaced a text that was not in the catalog: %@: %@", {m_path, inFile}));
+        TavForceLog(formatText("replaced a text that people had not seen: %@: %@", {m_path, inFile}));
     }
 }
 

@@ -25,7 +25,31 @@ QString asCommand(const QString &title)
     return words.join(' ');
 }
 
-QString nameOf(const ItemChange &change)
+Turn opposite(Turn turn)
+{
+    return turn == Turn::Left ? Turn::Right : turn == Turn::Right ? Turn::Left : turn;
+}
+
+QString textOf(const VextalItem &item, int code)
+{
+    const MetadataField *field = metadataField(code);
+    return field && field->detail ? item.detailString(*field->detail)
+                                  : item.iptcStringForType(IptcText::Code(code));
+}
+
+// Doesn't compare lists and positions, because if somebody adds a word, the other entries are still there.
+bool isStillThere(const VextalItem &item, const ItemChange &change, ChangeWhere where)
+{
+    const ItemChange now = valuesToReplace(item, change).former;
+    if (now.comment != change.comment || now.labelIndex != change.labelIndex)
+        return false;
+    return where != ChangeWhere::CatalogOnly
+        || (now.texts == change.texts && now.rating == change.rating && now.lens == change.lens
+            && now.exifTexts == change.exifTexts && now.annotations == change.annotations);
+}
+}
+
+QString nameOfStep(const ItemChange &change)
 {
     QStringList names;
     const std::pair<bool, TextID> parts[] = {
@@ -53,30 +77,6 @@ QString nameOf(const ItemChange &change)
             names << field->title();
     }
     return names.size() == 1 ? asCommand(names.first()) : Text::EditOfMetadata();
-}
-
-Turn opposite(Turn turn)
-{
-    return turn == Turn::Left ? Turn::Right : turn == Turn::Right ? Turn::Left : turn;
-}
-
-QString textOf(const VextalItem &item, int code)
-{
-    const MetadataField *field = metadataField(code);
-    return field && field->detail ? item.detailString(*field->detail)
-                                  : item.iptcStringForType(IptcText::Code(code));
-}
-
-// Doesn't compare lists and positions, because if somebody adds a word, the other entries are still there.
-bool isStillThere(const VextalItem &item, const ItemChange &change, ChangeWhere where)
-{
-    const ItemChange now = valuesToReplace(item, change).former;
-    if (now.comment != change.comment || now.labelIndex != change.labelIndex)
-        return false;
-    return where != ChangeWhere::CatalogOnly
-        || (now.texts == change.texts && now.rating == change.rating && now.lens == change.lens
-            && now.exifTexts == change.exifTexts && now.annotations == change.annotations);
-}
 }
 
 ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange &change)
@@ -146,7 +146,7 @@ void ReplacedValues::add(VextalItem &item, const ChangeSteps &steps)
     if (!steps.replaced())
         return;
     if (m_name.isNull())
-        m_name = nameOf(steps.replaced()->change);
+        m_name = nameOfStep(steps.replaced()->change);
     m_needsFiles |= steps.needsFile() || steps.written().wroteFile;
     m_items.add(item.shared_from_this());
     m_replaced << OfItem{shared(*steps.replaced()), steps.written().formerFiles};

@@ -51,5 +51,6 @@ private:
     QList<std::shared_ptr<const Values>> m_recent;
 };
 
+QString nameOfStep(const ItemChange &change); // "Rating"; completes "Undo" in the menu
 // Returns the catalog's values that `change` is going to replace.
 ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange &change);

@@ -2,6 +2,7 @@
 
 #include "controls/dialogs/focusrefusal.h"
 #include "controls/dialogs/itemplaces.h"
+#include "controls/dialogs/namedialog.h"
 #include "controls/dialogs/typing.h"
 #include "controls/dialogs/windowposition.h"
 #include "controls/editors/fieldparts.h"
@@ -11,6 +12,7 @@
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/modalprogress.h"
+#include "core/feedback/waitingpeople.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -32,10 +34,16 @@ HeldInput::HeldInput(QDialog *panel)
 static constexpr std::chrono::seconds untilFocusReturns(1); // some desktops never give it back
 static constexpr std::chrono::seconds untilShown(1); // some work goes on in small steps without an end
 
+// People open this only to type a name, so the next keys are meant for it.
+static NameDialog *openNameDialog()
+{
+    return dynamic_cast<NameDialog *>(QApplication::activeModalWidget());
+}
+
 // People have to look at a question that opens, and what they pressed before wasn't meant for it.
 static bool dialogIsOpen()
 {
-    return QApplication::activeModalWidget();
+    return QApplication::activeModalWidget() && !openNameDialog();
 }
 
 // Menus open only because people want to choose something, so the next keys are meant for them.
@@ -153,7 +161,8 @@ bool HeldInput::windowsAreReady() const
     const bool isShowing = RunLoop::hasDueCalls() && !RunLoop::isModal() && !m_isShown.hasExpired();
     const bool hasFocus = QGuiApplication::focusWindow() || menuIsOpen(); // Qt doesn't count menus
     const bool isFocusMoving = !hasFocus && !m_focusReturns.hasExpired();
-    return !m_call && !isShowing && !isFocusMoving && !VXModalProgress::sharedProgress().holdsInput();
+    const bool hasReturned = !m_call || openNameDialog();
+    return hasReturned && !isShowing && !isFocusMoving && !VXModalProgress::sharedProgress().holdsInput();
 }
 
 // Shortcuts only run in the active window, and fields only save what people typed when they lose the focus
@@ -207,6 +216,8 @@ void HeldInput::giveBackNext()
     closeLeftMenus();
     if (!m_events.empty() && m_events.front().place)
         m_events.front().place->findFieldAgain();
+    else if (const NameDialog *dialog = openNameDialog(); dialog && !m_events.empty())
+        m_events.front().window = dialog->windowHandle();
     const bool isWaiting = awaitsPeople();
     if (QWidget *window = windowToActivate(); window != QApplication::activeWindow()) {
         giveBackSoon(0); // before the window left saves a field, during which people may continue
@@ -363,6 +374,9 @@ bool HeldInput::continuesLastInput(const QEvent &event) const
 
 QWindow *HeldInput::windowForKeys(QWindow *receiver) const
 {
+    // It may be closed by the keys before.
+    if (const auto *dialog = dynamic_cast<NameDialog *>(widgetOf(receiver)); dialog && dialog->parentWidget())
+        return dialog->parentWidget()->window()->windowHandle();
     return receiver == m_panel->windowHandle() ? m_window.data() : receiver;
 }
 
@@ -442,6 +456,7 @@ bool HeldInput::hold(QWindow *window, QEvent *event)
     if (isEscape || event->type() == QEvent::ShortcutOverride)
         return true;
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) {
+        WaitingPeople::notePress();
         takeText(true);
         // After a crash of the window manager, no window gets the focus. Then nobody has to return to one.
         m_hadFocus = QGuiApplication::focusWindow();

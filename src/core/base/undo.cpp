@@ -81,11 +81,16 @@ void UndoManager::store(Step step, Steps &receiver, bool isReversal)
 {
     // People can still redo an edit after they have selected something else. What they do after pressing Redo
     // must not remove the steps that are still waiting to be redone.
-    const auto isEarlier = [&step](const Press &press) { return press.moment < step.moment; };
+    const auto isEarlier = [&step](const auto &other) { return other.moment < step.moment; };
     if (!isReversal && std::ranges::none_of(m_presses, isEarlier))
-        std::erase_if(m_redo, [&](const Step &undone) { return !step.isSelection || undone.isSelection; });
-    // What people did while this step was being undone or redone is the first to undo.
-    const auto isLater = [&](const Step &other) { return isReversal && other.moment > step.moment; };
+        std::erase_if(m_redo, [&](const Step &undone) {
+            return isEarlier(undone) && (!step.isSelection || undone.isSelection);
+        });
+    // If this step was written late, undone or redone, what people have done since they began it is the first
+    // to undo.
+    const auto isLater = [&](const Step &other) {
+        return (isReversal || step.isLate) && other.moment > step.moment;
+    };
     const auto last = std::find_if_not(receiver.rbegin(), receiver.rend(), isLater);
     receiver.insert(last.base(), std::move(step));
     trim(receiver);
@@ -226,12 +231,14 @@ UndoScope::UndoScope(quint64 moment)
     : UndoScope()
 {
     m_scope.moment = moment;
+    m_scope.isLate = true;
 }
 
 UndoScope::~UndoScope()
 {
     m_history.m_scopes.pop_back();
     m_scope.step.moment = m_scope.moment;
+    m_scope.step.isLate = m_scope.isLate;
     if (m_scope.receiver && !m_scope.step.calls.empty())
         m_history.store(std::move(m_scope.step), *m_scope.receiver, false);
 }

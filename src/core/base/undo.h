@@ -80,6 +80,7 @@ private:
         qint64 memory = 0;
         bool isSelection = false;
         quint64 moment = 0; // when people began it
+        bool isLate = false; // it was written after what they did next
 
         bool isAlive() const;
     };
@@ -98,6 +99,7 @@ private:
         const Call *running = nullptr; // of that step
         bool isKept = false; // by keepStep()
         bool mustChange = false; // or else the running call is tried again
+        bool isLate = false;
     };
 
     static const Step *lastOf(const Steps &steps); // the last step whose context still exists; null: none

@@ -26,6 +26,7 @@ public:
 
     // Call this for each window in which people work with items, whenever it is shown.
     static void watchForPresses(QObject *window); // a QWindow
+    static void notePress() { ++s_presses; } // for one that the window gets only later
 
 private:
     static inline std::atomic<unsigned> s_presses = 0;

@@ -26,6 +26,8 @@
 #include "editing/commands/metadatamenu.h"
 #include "editing/panels/panels.texts.h"
 #include "editing/panels/pastemetadatadialog.h"
+#include "editing/panels/quickchanges.h"
+#include "typing/editeditems.h"
 
 #include <QUuid>
 
@@ -101,11 +103,12 @@ void write(
 
 void rate(Values request)
 {
-    write(request, holdsXmp, [stars = request.tag](const VextalItem &) {
-        ItemChange change;
-        change.rating = stars;
-        return change;
-    });
+    const LeftOutMedia others(holdsXmp, request.items);
+    ItemChange change;
+    change.rating = request.tag;
+    if (const ItemList takers = thoseThat(holdsXmp, request.items); !takers.isEmpty())
+        writeQuickChange(EditedItems(takers), change);
+    others.tell();
 }
 
 void describeRating(Values request, CommandState &state)

@@ -6,8 +6,6 @@
 #include "controls/commands/commands.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/dialogparts.h"
-#include "controls/dialogs/dialogs.texts.h"
-#include "controls/dialogs/unsavedtext.h"
 #include "controls/displays/roundview.h"
 #include "controls/editors/starrating.h"
 #include "controls/editors/textfield.h"
@@ -19,6 +17,7 @@
 #include "core/base/runloop.h"
 #include "core/text/common.texts.h"
 #include "editing/panels/panels.texts.h"
+#include "editing/panels/quickchanges.h"
 #include "editing/panels/valueeditors.h"
 #include "typing/editeditems.h"
 
@@ -147,56 +146,6 @@ ItemChange QuickEditPanel::takeChange()
     return change;
 }
 
-template <class Value>
-static QVariant stored(const std::optional<Value> &value)
-{
-    return value ? QVariant(*value) : QVariant();
-}
-
-static ItemChange changeIn(const QVariantList &typed)
-{
-    ItemChange change;
-    if (typed.value(0).isValid())
-        change.rating = typed[0].toInt();
-    if (typed.value(1).isValid())
-        change.labelIndex = typed[1].toInt();
-    change.keywords = {.add = typed.value(2).toStringList(), .remove = typed.value(3).toStringList()};
-    if (typed.value(4).isValid())
-        change.texts.insert(IptcText::Caption, typed[4].toString());
-    return change;
-}
-
-static QString typedText(const QVariantList &typed)
-{
-    return typedTextIn(changeIn(typed));
-}
-
-static QString valuesOf(const VextalItem *item, const QVariantList &typed)
-{
-    const ItemChange change = changeIn(typed);
-    QStringList values;
-    if (change.rating)
-        values << QString::number(item ? item->rating() : *change.rating);
-    if (change.labelIndex)
-        values << QString::number(item ? item->currentLabelIndex() : *change.labelIndex);
-    if (change.texts.contains(IptcText::Caption))
-        values << (item ? item->iptcStringForType(IptcText::Caption) : change.texts[IptcText::Caption]);
-    return values.join('\n');
-}
-
-static const EditKind quickEdit(
-    "quickEdit", typedText, valuesOf, [](const ItemList &items, const QVariantList &typed) {
-        const ItemChange change = changeIn(typed);
-        const bool isDone = changeItems(items,
-            {.title = Text::WritingMetadata,
-                .operation = Text::ToWriteMetadata,
-                .tellFailures = tellingText(change)},
-            [&change](const VextalItem &) { return change; });
-        if (!isDone && !items.first()->isOnlineNow())
-            tellUnsavedText(
-                Text::ToWriteMetadata, Result::MediumMissing, items.first()->name(), typedTextIn(change));
-    });
-
 void QuickEditPanel::commit(bool soon)
 {
     if (!m_isOpen)
@@ -205,10 +154,7 @@ void QuickEditPanel::commit(bool soon)
     discard();
     if (change.isEmpty())
         return;
-    const auto caption = change.texts.constFind(IptcText::Caption);
-    const QVariantList typed{stored(change.rating), stored(change.labelIndex), change.keywords.add,
-        change.keywords.remove, caption == change.texts.cend() ? QVariant() : QVariant(*caption)};
-    const auto write = [typed, edited = m_items] { edited.write(quickEdit, typed); };
+    const auto write = [change, edited = m_items] { writeQuickChange(edited, change); };
     // Write later, because this is called while the focus changes, and writing may take long.
     soon ? RunLoop::after(0, qApp, write) : write();
 }

@@ -29,6 +29,7 @@
 #include "online/windows/clouds/cloudcommands.h"
 #include "organize/copying/filecopymanager.h"
 #include "search/duplicates/duplicateitems.h"
+#include "typing/editeditems.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -104,9 +105,10 @@ bool isUpdated(Item item)
     return isCatalog(item) ? !item.isAudioCD() : item.isCatalogFolder();
 }
 
+// Edits of files wait until their catalog has been updated.
 bool takesEdits(Item item)
 {
-    return item.isEditable() && !RealItem(item).isBeingUpdated();
+    return item.isEditable() && (isFile(item) || !RealItem(item).isBeingUpdated());
 }
 
 // True even if people have turned off changes to files.
@@ -146,14 +148,17 @@ void quickLook(Request request)
 void rename(Request request)
 {
     const ItemRef item = request.items.first();
-    const QString name = shownName(item->name());
+    const EditedItems edited({item});
+    QString name = shownName(item->name());
+    for (const TypedChange &change : EditedItems::waitingChanges({item}))
+        name = change.name.value_or(name);
     NameDialog dialog(Text::Rename(), Text::NewNameFor(name), name);
     const QCheckBox *fileToo = hasOwnFile(*item) && !item->isOnBackblaze()
         ? dialog.addOption(item->isOnDropbox() ? Text::AlsoRenameInDropbox() : Text::AlsoRenameOnDisk(),
             Prefs::renameRealFile.get())
         : nullptr;
-    if (askAbout(request.items, dialog))
-        renameAndTell(*item, dialog.name(), fileToo && fileToo->isChecked());
+    if (dialog.exec() == QDialog::Accepted)
+        renameAndTell(edited, dialog.name(), fileToo && fileToo->isChecked());
 }
 
 bool areCatalogs(std::span<const ItemRef> items)

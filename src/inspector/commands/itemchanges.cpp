@@ -35,14 +35,12 @@ bool renameAndTell(VextalItem &item, const QString &name)
     return isDone;
 }
 
-// A catalog can't be changed during an update, so changes wait until it ends.
 static bool waitsForUpdate(const VextalItem &item, const EditKind &kind, const QVariantList &typed)
 {
+    EditedItems::writeWhatWaits();
     const RealItem real(item);
-    const bool waits = real.isItem() && real.isBeingUpdated();
-    if (waits)
-        EditedItems({VextalItem::itemWithPMRToken(item.realToken())}).write(kind, typed);
-    return waits;
+    return real.isItem() && real.isBeingUpdated()
+        && EditedItems({VextalItem::itemWithPMRToken(item.realToken())}).leaveForLater(kind, typed);
 }
 
 static QString typedText(const QVariantList &typed)
@@ -55,18 +53,40 @@ static QString nameOf(const VextalItem *item, const QVariantList &typed)
     return item ? item->name() : typedText(typed);
 }
 
+static TypedChange changeOfName(const QVariantList &typed)
+{
+    return {.name = typedText(typed)};
+}
+
 static const EditKind nameEdit(
-    "name", typedText, nameOf, [](const ItemList &items, const QVariantList &typed) {
+    "name", typedText, nameOf, changeOfName, [](const ItemList &items, const QVariantList &typed) {
         renameAndTell(*items.first(), typed.value(0).toString(), typed.value(1).toBool());
     });
+
+void renameAndTell(const EditedItems &item, const QString &name, bool renameFile)
+{
+    if (!name.trimmed().isEmpty())
+        item.write(nameEdit, {name, renameFile});
+}
 
 static QString textOf(const VextalItem *item, const QVariantList &typed)
 {
     return item ? item->stringForType(StringType::Code(typed.value(1).toInt())) : typedText(typed);
 }
 
+static TypedChange changeOfText(const QVariantList &typed)
+{
+    const auto type = StringType::Code(typed.value(1).toInt());
+    TypedChange change;
+    if (type == StringType::Comment)
+        change.comment = typedText(typed);
+    else
+        change.texts.insert(iptcTextOf(type).value_or(IptcText::Code(type)), typedText(typed));
+    return change;
+}
+
 static const EditKind textEdit(
-    "text", typedText, textOf, [](const ItemList &items, const QVariantList &typed) {
+    "text", typedText, textOf, changeOfText, [](const ItemList &items, const QVariantList &typed) {
         setStringAndTell(*items.first(), typed.value(0).toString(), StringType::Code(typed.value(1).toInt()));
     });
 

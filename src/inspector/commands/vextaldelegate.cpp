@@ -1,27 +1,21 @@
 #include "inspector/commands/vextaldelegate.h"
 
 #include "catalog/changes/itemchange.h"
-#include "catalog/changes/itemjob.h"
-#include "catalog/entries/changecheck.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
-#include "catalog/records/catalogprefs.h"
 #include "catalog/records/geotagtext.h"
-#include "catalog/storage/snapshot.h"
 #include "controls/commands/itemmenus.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/commands/windowcontrollerprotocol.h"
-#include "core/base/notificationnames.h"
-#include "core/base/notifications.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
-#include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
 #include "core/text/countedtext.h"
+#include "editing/panels/quickchanges.h"
 #include "inspector/commands/clouddeleting.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/hubcommands.h"
@@ -33,6 +27,7 @@
 #include "inspector/commands/viewsettings.h"
 #include "inspector/commands/worddrops.h"
 #include "online/windows/clouds/cloudcommands.h"
+#include "typing/editeditems.h"
 
 #include <QApplication>
 
@@ -159,44 +154,6 @@ void VXVextalDelegate::openItems(const ItemList &items)
     VXWorkspace::openFiles(items);
 }
 
-// Sets the labels in the catalog first. Those in the files follow together, because they take longer.
-static void labelInCatalog(const ItemList &items, int label)
-{
-    ItemList inCatalogs, others;
-    for (const ItemRef &item : items)
-        (RealItem(*item).isItem() ? inCatalogs : others) << item;
-    ItemChange change;
-    change.labelIndex = label;
-    if (!inCatalogs.isEmpty())
-        changeItems(inCatalogs,
-            {.title = Text::Label,
-                .operation = Text::ToSetLabel,
-                .where = ChangeWhere::CatalogOnly,
-                .notification = Notify::LabelChanged},
-            [&](const VextalItem &) { return change; });
-    const ItemJob job = {Text::Label, Text::ToSetLabel, ItemJob::Files::Untouched, ItemJob::Thread::Main};
-    runOnItems(others, job, [label](VextalItem &item, const QString &) -> Result {
-        const Result result = item.setLabelIndex(label);
-        return result && !item.isEditable() ? Result(Result::FileLocked) : result;
-    });
-}
-
-static void writeLabelNames(ItemList items, int label)
-{
-    {
-        const ManyItemReads reads;
-        items.removeIf([](const ItemRef &item) {
-            return !RealItem(*item).isItem() || !item->isEditable() || !item->isOnlineNow()
-                || !item->canXMP();
-        });
-    }
-    changeItems(items, {Text::Label, Text::ToSetLabel, ChangeWhere::FileOnly}, [label](const VextalItem &) {
-        ItemChange change;
-        change.label = label ? prefGetLabelName(label) : "None";
-        return change;
-    });
-}
-
 void VXVextalDelegate::setLabel(int label, const ItemList &items)
 {
     // If people are looking at one of the items in Quick Look, they mean that one.
@@ -209,11 +166,10 @@ void VXVextalDelegate::setLabel(int label, const ItemList &items)
         const bool isOfTree = FileTree::of(item->itemClass()) && item->allowsLabel();
         return !real.hasCatalog() && !(real.isCatalogFolder() && real.catID != 0) && !isOfTree;
     });
-    Notifications::center().post(Notify::BulkStart);
-    labelInCatalog(labelled, label);
-    Notifications::center().post(Notify::BulkEnd);
-    if (Prefs::readColorLabels.get() && !refusalOfChanges())
-        writeLabelNames(labelled, label);
+    ItemChange change;
+    change.labelIndex = label;
+    if (!labelled.isEmpty())
+        writeQuickChange(EditedItems(labelled), change);
 }
 
 int VXVextalDelegate::deleteItems(const ItemList &items, bool deleteOriginals)

@@ -83,8 +83,23 @@ bool writeIntoCatalog(VextalItem &item, const InspectorRow &row, const QVariant 
     }
 }
 
+// If people choose a known place for one part of its name, the other parts are filled in, too.
+ItemChange changeOfPlace(const QString &text, PlaceName name)
+{
+    const TavOnePlace place = placeOfCompletion(text, name);
+    ItemChange change;
+    for (const PlaceText &one : placeTexts) {
+        if (!(place.*one.name).isEmpty())
+            change.texts.insert(one.ofItem, place.*one.name);
+    }
+    return change;
+}
+
 ItemChange changeOf(const InspectorRow &row, const QVariant &value)
 {
+    const std::optional<PlaceName> place = placeNameOf(row);
+    if (place && value.toString().contains('|'))
+        return changeOfPlace(value.toString(), *place);
     switch (row.tag) {
     case Tag::Comment:
         return {.comment = value.toString()};
@@ -101,18 +116,6 @@ ItemChange changeOf(const InspectorRow &row, const QVariant &value)
     }
 }
 
-// If people choose a known place for one part of its name, the other parts are filled in, too.
-ItemChange changeOfPlace(const QString &text, PlaceName name)
-{
-    const TavOnePlace place = placeOfCompletion(text, name);
-    ItemChange change;
-    for (const PlaceText &one : placeTexts) {
-        if (!(place.*one.name).isEmpty())
-            change.texts.insert(one.ofItem, place.*one.name);
-    }
-    return change;
-}
-
 // Adds the place when all its parts are known. If there are several items, it uses the first.
 void addPlaceToList(const VextalItem &item)
 {
@@ -121,10 +124,9 @@ void addPlaceToList(const VextalItem &item)
         TavPlacesEngine::singleton().mayAddLocationFromVextalItem(item);
 }
 
-void writePlace(const ItemList &items, const InspectorRow &row, const QString &text, PlaceName name)
+void writePlace(const ItemList &items, const InspectorRow &row, const QString &text)
 {
-    const ItemChange change = text.contains('|') ? changeOfPlace(text, name) : changeOf(row, text);
-    if ((items.size() == 1 || !text.isEmpty()) && writeChange(items, change))
+    if ((items.size() == 1 || !text.isEmpty()) && writeChange(items, changeOf(row, text)))
         addPlaceToList(*items.first());
 }
 
@@ -201,7 +203,7 @@ void writeField(const ItemList &items, const InspectorRow &row, const QVariant &
     else if (row.tag == Tag::Label)
         setLabel(items, value.toInt());
     else if (place)
-        writePlace(items, row, value.toString(), *place);
+        writePlace(items, row, value.toString());
     else if (items.size() > 1)
         writeSeveral(items, row, value);
     else if (!writeIntoCatalog(*items.first(), row, value))
@@ -246,18 +248,42 @@ static QString valueOf(const VextalItem *item, const QVariantList &typed)
     }
 }
 
+static InspectorRow editedRow(const QVariantList &typed)
+{
+    InspectorRow row{.kind = InspectorRow::Kind(typed.value(0).toInt()),
+        .title = typed.value(1).toString(),
+        .text = typed.value(2).toString(),
+        .tag = Tag(typed.value(3).toUInt())};
+    row.choices = typed.value(4).toStringList();
+    return row;
+}
+
+static TypedChange typedChange(const QVariantList &typed)
+{
+    const InspectorRow row = editedRow(typed);
+    const QVariant value = typed.value(5);
+    if (row.tag == Tag::Name)
+        return {.name = value.toString()};
+    if (row.tag == Tag::Excerpt)
+        return {.excerpt = value.toString()};
+    if (row.kind == InspectorRow::Kind::Tokens)
+        return {changeOfList(
+            row.tag, changeOfWords(row.text.split('\n', Qt::SkipEmptyParts), value.toStringList(), false))};
+    return {changeOf(row, value)};
+}
+
 static const EditKind fieldEdit(
-    "field", typedText, valueOf, [](const ItemList &items, const QVariantList &typed) {
-        InspectorRow row{.kind = InspectorRow::Kind(typed.value(0).toInt()),
-            .title = typed.value(1).toString(),
-            .text = typed.value(2).toString(),
-            .tag = Tag(typed.value(3).toUInt())};
-        row.choices = typed.value(4).toStringList();
-        writeField(items, row, typed.value(5));
+    "field", typedText, valueOf, typedChange, [](const ItemList &items, const QVariantList &typed) {
+        writeField(items, editedRow(typed), typed.value(5));
     });
 
 void writeField(const EditedItems &items, const InspectorRow &row, const QVariant &value)
 {
+    if (row.tag == Tag::Label) {
+        ItemList labeled = items.now();
+        labeled.removeAll(nullptr);
+        return setLabel(labeled, value.toInt());
+    }
     items.write(fieldEdit, {int(row.kind), row.title, row.text, quint32(row.tag), row.choices, value});
 }
 

@@ -111,7 +111,7 @@ private:
         const bool isFile = real.theClass == ItemClass::Item;
         if (!isFile || real.catID != m_catalog) {
             m_catalog = isFile ? real.catID : 0;
-            m_isEditable = takesNameAndComment(item);
+            m_isEditable = item.isEditable();
             m_isOnline = isFile && item.isOnlineNow();
         }
         values.allAreEditable = values.allAreEditable && m_isEditable;

@@ -12,21 +12,13 @@
 bool itemIsOnline(const VextalItem &item)
 {
     return !item.isAudioTrack() && !item.isMetaCatalogItem() && !item.fileIsInsideArchive()
-        && takesNameAndComment(item) && item.isOnlineNow()
+        && item.isEditable() && item.isOnlineNow()
         && !item.realFinderPath(false).isEmpty(); // its folder may have been deleted
-}
-
-bool takesNameAndComment(const VextalItem &item)
-{
-    const RealItem real(item);
-    return item.isEditable() && !(real.isItem() && real.isBeingUpdated());
 }
 
 TextID whyNotEditable(const VextalItem &item)
 {
     const RealItem real(item);
-    if (item.isEditable())
-        return Text::CatalogIsUpdatedNow;
     if (real.hasCatalog() && whyLocked(real.catID) == Result::NewerVersion)
         return Text::ReasonNewerVersion;
     return real.isItem() && refusalOfChanges() ? Text::ReasonChangesForbidden : Text::ThisItemIsLocked;

@@ -38,7 +38,7 @@ static InspectorSection previewSection(const VextalItem &item, VXViewStyle viewS
 
 static void addWhatPeopleWrote(InspectorSection &section, const VextalItem &item, bool isOnline)
 {
-    const bool isEditable = takesNameAndComment(item);
+    const bool isEditable = item.isEditable();
     if (!isEditable)
         section.addNoteOnEditing(whyNotEditable(item));
     section.addField(Tag::Name, item.stringForType(StringType::PlainName), isEditable);

@@ -1,7 +1,6 @@
 #include "catalog/database/database.texts.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
-#include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/cataloging.texts.h"
 #include "cataloging/handover.h"
@@ -95,7 +94,6 @@ void CloudRun::begin()
 {
     TextID caption = Text::Cataloging;
     if (const CatalogRef old = CatalogList::singleton().find(m_outcome.catalog)) {
-        announce(Notify::CatalogUpdateBegins, dbGetCatalogToken(old->id()));
         m_beingUpdated.emplace(old, CatalogUse::Update);
         m_name = old->name();
         caption = Text::UpdatingCatalog;

@@ -2,6 +2,7 @@
 
 #include "platform/files/filelayer.h"
 #include "platform/files/hangingservers.h"
+#include "platform/files/otherwriters.h"
 
 #include <QString>
 #include <algorithm>
@@ -290,10 +291,12 @@ static int changeSpelling(const QByteArray &from, const QByteArray &to)
 
 int renameNoReplace(const QByteArray &from, const QByteArray &to)
 {
-    const int error = renameToFreeName(from, to);
-    if (error != EEXIST)
-        return error;
-    return from == to ? 0 : isOtherSpelling(from, to) ? changeSpelling(from, to) : EEXIST;
+    int error = renameToFreeName(from, to);
+    if (error == EEXIST && from != to && isOtherSpelling(from, to))
+        error = changeSpelling(from, to);
+    if (!error)
+        renamedFile(from, to);
+    return from == to && error == EEXIST ? 0 : error;
 }
 
 int makeLink(const QByteArray &target, const QByteArray &path, bool replace)

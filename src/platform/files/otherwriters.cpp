@@ -27,6 +27,21 @@ public:
         dropOld();
         m_latest.insert(path);
     }
+    void rename(const QByteArray &from, const QByteArray &to)
+    {
+        const auto isIn = [](const QByteArray &path, const QByteArray &place) {
+            return path == place || path.startsWith(place + '/');
+        };
+        const std::lock_guard lock(m_mutex);
+        for (QSet<QByteArray> *paths : {&m_latest, &m_earlier}) {
+            for (const QByteArray &path : std::exchange(*paths, {})) {
+                if (isIn(path, from))
+                    paths->insert(to + path.sliced(from.size()));
+                else if (!isIn(path, to)) // otherwise, another file has this name now
+                    paths->insert(path);
+            }
+        }
+    }
     bool contains(const QByteArray &path)
     {
         const std::lock_guard lock(m_mutex);
@@ -107,5 +122,10 @@ bool isBeingWritten(const QByteArray &path, const FileId &file, qint64 now)
 void wroteFile(const QByteArray &path)
 {
     ownFiles().add(path);
+}
+
+void renamedFile(const QByteArray &from, const QByteArray &to)
+{
+    ownFiles().rename(from, to);
 }
 }

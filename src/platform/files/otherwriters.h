@@ -11,4 +11,5 @@ namespace platform {
 bool isBeingWritten(const QByteArray &path, const FileId &file, qint64 now);
 // Call this after writing a file with this path, so that it doesn't seem to be another program's.
 void wroteFile(const QByteArray &path);
+void renamedFile(const QByteArray &from, const QByteArray &to); // call this after renaming a file or folder
 }

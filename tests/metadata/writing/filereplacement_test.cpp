@@ -192,4 +192,8 @@ TEST_F(FileReplacementTest, OnSharesAFileMustHaveBeenUnchangedForAMoment)
     setAge(10);
     EXPECT_EQ(replace(path, "rated"), 0);
     EXPECT_EQ(replace(path, "rated again"), 0) << "nobody else has written it since";
+    const QString renamed = path + ".jpg";
+    ASSERT_EQ(platform::renameNoReplace(path.toUtf8(), renamed.toUtf8()), 0);
+    EXPECT_EQ(replace(renamed, "tagged"), 0);
+    EXPECT_EQ(replace(file("photo.jpg")), Result::BeingWritten) << "another file has the old name now";
 }
