@@ -33,6 +33,7 @@ class Round(rounds.Round):
         for name in CATALOGS:
             self.disk.make_folder(self.disk_path / name)
         self.numbers = collections.Counter()
+        self.trash = {}  # where things were, by their paths there
         self.papers = {}  # at the last update
         self.words, self.folder_words = {}, {}  # what people have said about each document and folder
 
@@ -60,6 +61,14 @@ class Round(rounds.Round):
                                            for path, words in wanted.items() if words.caption])
         self.words |= {new[path]: words for path, words in wanted.items()}
         self.folder_words |= {folders[path]: comment for path, comment in comments.items()}
+
+    def take_back(self, path):
+        """People remove a comment and label."""
+        document, items = self.disk.shown.get(path), self.items()
+        if path in items and document in self.words:
+            self.ask_all("SetValue", "(ssv)", [(items[path], "comment", GLib.Variant("s", "")),
+                                               (items[path], "labelIndexNumber", GLib.Variant("i", 0))])
+            self.words[document] = dataclasses.replace(self.words[document], comment="", label=0)
 
     def folders(self):
         """Those in catalogs, with their numbers."""
@@ -305,12 +314,24 @@ class Round(rounds.Round):
                 self.do("move", path, new)
 
     def delete_by_mistake(self):
-        """A scheduled update runs before people notice it."""
-        thing = self.dice.choice((self.file(""), self.folder()))
-        self.do("move", thing, trashed := f"Trash/{self.number()}")
+        """A scheduled update runs before people notice it, which may take weeks."""
+        thing, trashed = self.dice.choice((self.file(""), self.folder())), f"Trash/{self.number()}"
+        self.do("move", thing, trashed)
+        self.trash[trashed] = thing
         faults = self.do("update", *CATALOGS)
-        self.do("move", trashed, thing)
+        if self.dice.randrange(2):
+            self.restore_from_trash()
         return faults
+
+    def restore_from_trash(self):
+        if self.trash:
+            trashed, thing = self.trash.popitem()
+            if not (self.disk_path / thing).exists():
+                self.do("move", trashed, thing)
+
+    def think_again(self):
+        if known := [paper.path for paper in self.papers.values() if self.disk.shown.get(paper.path) == paper.document]:
+            self.do("take_back", self.dice.choice(known))
 
     def restore_backup(self):
         self.do("restore", self.folder(), *self.dice.choice(((), ("-p",))))
@@ -325,7 +346,8 @@ class Round(rounds.Round):
             self.write_notes: 1, self.download: 7, self.download_twice: 2, self.replace_by_corrected: 1, self.unpack: 1,
             self.delete_page: 1.5, self.insert_page: 1.5, self.edit_scans: 3, self.scan_more: 2, self.record: 3,
             self.retag: 2, self.replace_songs: 2, self.rename_folder: 3, self.update_one_folder: 2,
-            self.move_to_other_catalog: 2, self.delete_by_mistake: 1, self.restore_backup: 1, self.go_elsewhere: 0.5}
+            self.move_to_other_catalog: 2, self.delete_by_mistake: 1, self.restore_from_trash: 1,
+            self.restore_backup: 1, self.think_again: 1, self.go_elsewhere: 0.5}
         self.fill()
         self.do("catalog")
         self.do("comment")

@@ -65,7 +65,7 @@ def letter_page(document, version=0):
 def bill_pages(document, version):
     """Bills of the same shop look much the same."""
     dice = random.Random(f"{document} {version}")
-    lines = [(72, 780, 20, SHOPS[document % len(SHOPS)]), (72, 740, 11, f"Invoice {1000 + document}"),
+    lines = [(72, 780, 20, SHOPS[document // 10 % len(SHOPS)]), (72, 740, 11, f"Invoice {1000 + document}"),
              (400, 740, 11, f"Date: {dice.randrange(1, 29)} {dice.choice(('January', 'May', 'July'))}")]
     for row in range(dice.randrange(2, 14)):
         lines += [(72, 690 - 16 * row, 11, " ".join(dice.choices(WORDS, k=3))),
