@@ -3,112 +3,26 @@
 In each round, the program catalogs a small disk, and photos get comments, labels and albums. Then they are renamed,
 renumbered, exchanged, edited, replaced, copied and restored from backups, as people and other programs do. In between,
 people update single folders. After each update of the whole disk, every photo must have its own comment, label and
-albums. Each round has its own seed, one more than that of the
-round before, so SEED repeats a failed round. After a failure, the script leaves out whatever isn't needed for it, and
-prints the steps that are left. The rules are in photos/judge.py."""
-import collections, contextlib, dataclasses, datetime, itertools, json, os, pathlib, random, shutil, signal, subprocess
-import sys, time
+albums. The rules are in photos/judge.py."""
+import collections, dataclasses, itertools, os, random, sys
 
-import computer
-from gi.repository import Gio, GLib
+from gi.repository import GLib
 from photos.disk import PHOTOS, Camera, Disk, Marks
 from photos.judge import Judge, folder_faults
+from updates import rounds
+from updates.rounds import ZONES, counts
 
-programs, scratch, seconds, seed = sys.argv[1], pathlib.Path(sys.argv[2]), int(sys.argv[3]), int(sys.argv[4])
 ALBUMS = 7  # a photo is in those whose bits are in its number, so the albums tell which photo they mean
-ZONES = "UTC", "America/New_York", "Asia/Tokyo", "Asia/Kolkata"
 COPYING = 3  # seconds, after which a file that changes its name or attributes is no longer a new one
-SHRINKING = 90  # seconds
 MONTH = 30 * 86_400
 
 
-class Round(computer.Computer):
-    """A new disk and a new database."""
-    number = itertools.count(1)
-
+class Round(rounds.Round):
     def __init__(self, number):
-        home = scratch / f"round {next(Round.number)}"
-        self.disk, self.dice, self.steps = Disk(home / "disk", camera), random.Random(number), []
-        self.seed, self.zone, self.files, self.folders = number, ZONES[0], [], []
-        self.copied = 0  # when the last copy was made
+        super().__init__(number)
+        self.disk, self.files, self.folders = Disk(self.disk_path, camera, self.calendar.minute), [], []
         self.has_updated_folder = False  # since the last update of the disk
         self.albums_waiting = collections.defaultdict(frozenset)
-        database = home / "database"
-        database.mkdir()
-        volumes = home / "volumes.json"
-        volumes.write_text(json.dumps([{"mountPath": "/", "name": "System"}, {
-            "mountPath": str(self.disk.path), "name": "Disk", "fileSystem": "ext4", "totalBytes": 64_000_000_000,
-            "birth": 1_700_000_000, "uuid": "0001-0000", "removable": True, "internal": False}]))
-        super().__init__(home, {"dbFolderPath": database},
-                         {"TAVROLIND_VOLUMES": str(volumes), "QT_QPA_PLATFORM": "offscreen"})
-        self.bus.signal_subscribe(None, computer.SCRIPTING, "AlertShown", computer.PATH, None, Gio.DBusSignalFlags.NONE,
-                                  lambda *_: self.answer())
-
-    # The program
-
-    def start(self):
-        self.environment["TZ"] = self.zone
-        self.launch(programs, "--unattended")
-        self.until(lambda: self.has_started())
-
-    def has_started(self):
-        try:
-            return self.property("numCatalogs") is not None
-        except GLib.Error:
-            return False
-
-    def until(self, test):
-        end = time.monotonic() + computer.PATIENCE
-        while not test():
-            if self.program.poll() is not None or time.monotonic() > end:
-                sys.exit(f"{self.output.read_text()}\nthe program ended or hangs, with the seed {self.seed}")
-            time.sleep(0.005)
-
-    def quit(self):
-        self.program.send_signal(signal.SIGTERM)
-        self.program.wait(computer.PATIENCE)
-
-    def scan(self, **options):
-        options = {name: GLib.Variant("b", value) for name, value in options.items()}
-        if result := self.call("SimpleCatalog", "(sa{sv})", str(self.disk.path), options):
-            sys.exit(f"cataloging failed with {result}, with the seed {self.seed}")
-        self.until(lambda: not self.property("catalogingInProgress"))
-
-    def answer(self):
-        """Presses the first button, which never removes anything."""
-        self.bus.call(computer.BUS, computer.PATH, computer.SCRIPTING, "AnswerAlert", GLib.Variant("(i)", (1000,)), None,
-                      0, 1000 * computer.PATIENCE, None, None)
-
-    def ask_all(self, method, kinds, questions):
-        """Asks everything at once, which is much faster."""
-        results = {}
-
-        def take(_, result, number):
-            results[number] = result
-
-        for number, question in enumerate(questions):
-            self.bus.call(computer.BUS, computer.PATH, computer.SCRIPTING, method, GLib.Variant(kinds, question), None,
-                          0, 1000 * computer.PATIENCE, None, take, number)
-        while len(results) < len(questions):
-            GLib.MainContext.default().iteration(True)
-        answers = (self.bus.call_finish(results[number]).unpack() for number in range(len(questions)))
-        return [answer[0] if answer else None for answer in answers]
-
-    def values(self, items, *keys):
-        items = list(items)
-        answers = iter(self.ask_all("GetValue", "(ss)", [(item, key) for item in items for key in keys]))
-        return {item: [next(answers) for _ in keys] for item in items}
-
-    def items(self):
-        """The IDs of all files and folders by path."""
-        found, folders = {}, self.property("catalogList")
-        while folders:
-            lists = self.ask_all("Elements", "(ssuu)", [(folder, "subNodes", 0, 1000) for folder in folders])
-            facts = self.values(itertools.chain(*lists), "POSIXPath", "isFolder")
-            # Folders that have become empty keep their files until people agree, but those have no path.
-            found |= {os.path.relpath(path, self.disk.path): item for item, (path, _) in facts.items() if path}
-            folders = [item for item, (_, is_folder) in facts.items() if is_folder]
-        return found
 
     # What people say about their photos
 
@@ -121,63 +35,28 @@ class Round(computer.Computer):
 
     def catalog(self):
         self.start()
-        self.scan()
-        items, changes, albums = self.items(), [], collections.defaultdict(list)
-        for path, photo in self.disk.shown.items():
-            marks = self.wanted_marks(photo)
-            changes += [(items[path], key, value) for key, value in (
-                ("comment", GLib.Variant("s", marks.comment)), ("labelIndexNumber", GLib.Variant("i", marks.label)),
-                ("name", GLib.Variant("s", marks.name))) if value.unpack()]
-            for album in marks.albums:
-                albums[album].append(path)
-        changes += [(items[path], "comment", GLib.Variant("s", f"folder {number}"))
-                    for path, number in self.disk.folders.items() if random.Random(f"{self.seed} {path}").randrange(2)]
-        self.ask_all("SetValue", "(ssv)", changes)
-        self.make_albums(albums, items)
+        self.scan(self.disk_path)
+        items = self.items()
+        self.say(items, {path: self.wanted_marks(photo) for path, photo in self.disk.shown.items()})
+        self.ask_all("SetValue", "(ssv)", [
+            (items[path], "comment", GLib.Variant("s", f"folder {number}"))
+            for path, number in self.disk.folders.items() if random.Random(f"{self.seed} {path}").randrange(2)])
         self.look()
         for file in self.files:
             if file.marks != self.wanted_marks(file.photo):
                 sys.exit(f"{file} was not marked as wanted, with the seed {self.seed}")
 
-    def make_albums(self, albums, items):
-        """Opens album files, as people do who got them from somebody else."""
-        catalog, = self.property("catalogList")
-        (uuid, name), = self.values([catalog], "UUID", "name").values()
-        born = self.values(items.values(), "creationDate")
-        for album, paths in albums.items():
-            file, references = self.home / f"{album}.album", []
-            for path in paths:
-                folder, _, own_name = path.rpartition("/")
-                item = items[path]
-                age = datetime.datetime.fromisoformat(born[item][0]) - datetime.datetime(1960, 1, 1)
-                references.append(
-                    f"<item>\n<uuid>{uuid}</uuid>\n<catName>{name}</catName>\n"
-                    f"<itemID>{item.rpartition('-')[2]}</itemID>\n<iName>{own_name}</iName>\n"
-                    f"<iCrRWDate>{int(age.total_seconds()) // 60}</iCrRWDate>\n"
-                    f"<iPFolder>{folder.rpartition('/')[2] or '/'}</iPFolder>\n</item>\n")
-            file.write_text(f"<VextalAlbum>\n{''.join(references)}</VextalAlbum>\n")
-            self.ask("org.freedesktop.Application", computer.PATH, "Open", "(asa{sv})", [file.as_uri()], {})
-        self.until(lambda: self.property("numAlbums") == len(albums))
-
     def look(self):
         """Remembers what is on the disk and what the program says about it."""
-        items, inside = self.items(), collections.defaultdict(set)
-        for album, (name,) in self.values(self.property("albumList"), "name").items():
-            for item in self.call("Elements", "(ssuu)", album, "subNodes", 0, 1000):
-                inside[item].add(int(name))
-        said = self.values(items.values(), "comment", "labelIndexNumber", "name")
-        self.files = []
-        for file in self.disk.look():
-            comment, label, name = said[item := items[file.path]]
-            marks = Marks(comment, label, name if name != file.name else "", frozenset(inside[item]))
-            self.files.append(dataclasses.replace(file, marks=marks))
-        self.folders = [dataclasses.replace(folder, comment=said[items[folder.path]][0])
+        said = self.marks(self.items())
+        self.files = [dataclasses.replace(file, marks=said[file.path]) for file in self.disk.look()]
+        self.folders = [dataclasses.replace(folder, comment=said[folder.path].comment)
                         for folder in self.disk.look_at_folders()]
 
     def update(self):
         if not self.disk.shown:  # an update doesn't believe that everything is gone
             return []
-        self.scan(update=True)
+        self.scan(self.disk_path, update=True)
         files, folders = self.files, self.folders
         self.look()
         judge = Judge(files, self.files, self.wanted_marks, self.albums_waiting)
@@ -193,31 +72,14 @@ class Round(computer.Computer):
         update of the disk must still find out."""
         self.has_updated_folder = True
         name, = self.values(self.property("catalogList"), "name").popitem()[1]
-        self.ask_all("SelectCatalogByName", "(s)", [(name,)])
-        if folder:
-            with contextlib.suppress(GLib.Error):  # a new one isn't in the catalog, which stays selected
-                self.ask_all("SelectContentItemByName", "(s)", [(folder,)])
-        self.ask_all("RunMenuCommand", "(ss)", [("Update Folder", "File")])
-        self.ask_all("SelectCatalogByName", "(s)", [(name,)])  # waits for its turn
-
-    def travel(self, zone):
-        """Starts the program again in another time zone."""
-        self.quit()
-        self.zone = zone
-        self.start()
-        self.until(lambda: self.property("catalogList"))
+        super().update_folder(name, folder)
 
     # What happens to them
 
     def do(self, name, *values):
-        self.steps.append((name, *values))
-        if name in ("put", "copy", "restore"):
-            self.copied = time.monotonic()
-        elif name == "move":
-            time.sleep(max(0, self.copied + COPYING - time.monotonic()))
-            if (self.disk.path / values[0]).is_dir():
-                time.sleep(1)  # later than the last change in it
-        return getattr(self if hasattr(Round, name) else self.disk, name)(*values)
+        if name == "move":
+            self.calendar.advance(COPYING)
+        return super().do(name, *values)
 
     def fill(self):
         """Cameras number the photos of each folder from 1."""
@@ -350,61 +212,6 @@ class Round(computer.Computer):
                 return faults
         return []
 
-    def repeat(self, steps):
-        for step in steps:
-            if faults := self.do(*step):
-                return faults
-        return []
 
-    def close(self):
-        super().close()
-        shutil.rmtree(self.home, ignore_errors=True)
-
-
-def attempt(number, steps=None):
-    one = Round(number)
-    try:
-        return one.steps, one.repeat(steps) if steps else one.play()
-    finally:
-        one.close()
-
-
-def shrink(number, steps, faults):
-    """Leaves out as many steps as possible, at first all other photos."""
-    concerned = [step for step in steps if step[0] != "put" or step[1] in faults[0].photos]
-    if found := attempt(number, concerned)[1]:
-        steps, faults = concerned, found
-    size, end = len(steps) // 2, time.monotonic() + SHRINKING
-    while size:
-        for start in reversed(range(0, len(steps), size)):
-            if time.monotonic() > end:
-                return steps, faults
-            fewer = steps[:start] + steps[start + size:]
-            if ("catalog",) in fewer and fewer[-1] == ("update",) and (found := attempt(number, fewer)[1]):
-                steps, faults = fewer, found
-        size //= 2
-    return steps, faults
-
-
-def pretend_cores(count):
-    """The program starts a helper for each core, which takes longer than reading a small disk."""
-    (scratch / "cores").write_text(f"0-{count - 1}\n")
-    subprocess.run(["mount", "--bind", scratch / "cores", "/sys/devices/system/cpu/online"], check=True)
-
-
-pretend_cores(2)
-camera, counts = Camera(scratch / "camera"), collections.Counter()
-end = time.monotonic() + seconds
-for number in itertools.count(seed):
-    steps, faults = attempt(number)
-    counts["rounds"] += 1
-    if faults:
-        print(*(fault.text for fault in faults), f"with the seed {number}. The steps that matter:", sep="\n",
-              flush=True)
-        steps, faults = shrink(number, steps, faults)
-        for name, *values in steps:
-            print("  ", name, *map(repr, values))
-        sys.exit("\n".join(fault.text for fault in faults))
-    if time.monotonic() > end:
-        break
-print(dict(counts))
+camera = Camera(rounds.scratch / "camera")
+rounds.play_rounds(Round)

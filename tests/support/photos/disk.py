@@ -1,5 +1,5 @@
 """A disk with photos on which people and other programs do what they like."""
-import atexit, collections, dataclasses, datetime, os, shutil, subprocess
+import atexit, collections, dataclasses, datetime, itertools, os, shutil, subprocess
 
 PHOTOS = 84  # as many as the camera has taken
 BIRTH = "user.crtime_usec"  # where disks without settable creation dates store them
@@ -107,10 +107,12 @@ class Camera:
 class Disk:
     """Each method is a step that people or other programs take. Steps without their files do nothing."""
 
-    def __init__(self, path, camera):
+    def __init__(self, path, camera, minute=None):
         self.path, self.camera = path, camera
+        self.minute = minute  # of a file's date, as the program sees it
         self.shown = {}  # the photo that each file shows
         self.folders = {}  # the number that each folder keeps wherever it goes
+        self.numbers = itertools.count(1)
         path.mkdir(parents=True)
 
     def files(self, folder=""):
@@ -121,14 +123,14 @@ class Disk:
         for folder in [*reversed(path.parents), path]:
             if not folder.exists():
                 folder.mkdir()
-                self.folders[str(folder.relative_to(self.path))] = len(self.folders) + 1
+                self.folders[str(folder.relative_to(self.path))] = next(self.numbers)
 
     def look(self):
         def known(path):
             facts, photo = (self.path / path).stat(), self.shown[path]
             taken = self.camera.taken[photo]
             return File(path, self.folders.get(os.path.dirname(path), 0), photo, taken, facts.st_size,
-                        int(facts.st_mtime // 60), "" if taken else self.pixels(path))
+                        self.minute(facts.st_mtime_ns), "" if taken else self.pixels(path))
         return [known(path) for path in self.shown]
 
     def pixels(self, path):

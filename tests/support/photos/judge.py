@@ -14,9 +14,10 @@ path, size, date and what the camera wrote. That makes these rules:
   - If a photo was moved, a new one of the same second that gets its old path may seem to be an edited version.
 Where these rules don't lead to the right file, nobody can know it, and the program may lose or confuse what people
 wrote. Everywhere else, it may not."""
-import collections, typing
+import collections
 
 from photos.disk import File
+from updates.rounds import Fault
 
 
 def evidence(old, new):
@@ -29,11 +30,6 @@ def evidence(old, new):
     else:
         likeness = int(in_place and (not old.taken or not new.taken or old.taken[1] == new.taken[1]))
     return (likeness, in_place, old.name == new.name) if likeness else (0, False, False)
-
-
-class Fault(typing.NamedTuple):
-    text: str
-    photos: set  # that are concerned
 
 
 class Judge:

@@ -1,0 +1,101 @@
+"""Decides whether paperwork still has what people have said about it.
+
+The test knows which document is in each file, and every document has words of its own. Words on another one are a
+fault, and so are lost ones, but for a few cases in which nobody could know better:
+  - A text that was changed and is in another place now can only be recognized by its name. So if it's the only one
+    that is missing under this name, and there is only one new one, it must keep its words. Otherwise, it may lose them.
+  - A new document may seem to be the old one that was in its place or, if it's a text, had its name elsewhere, if that
+    one is gone or can't be recognized.
+  - If a document was saved under another name, and the old one is gone or was put aside first, the new one may have
+    the words. The same goes for the second of two equal downloads.
+  - The caption of a film is in its sidecar, which only follows the unchanged film, and only within a catalog."""
+from papers.desk import ALIKE, TEXTS, Words
+from updates.rounds import Fault
+
+
+class Judge:
+    """Compares the papers after an update with those before. `words` has what each document had whenever it was last
+    there."""
+
+    def __init__(self, before, now, words, origins):
+        self.before, self.now, self.words, self.origins = before, now, words, origins
+
+    def has_strayed(self, old):
+        """Whether it's gone, or only its name could tell where it is."""
+        new = self.now.get(old.document)
+        return new is None or (new.is_changed and new.place != old.place and new.suffix not in ALIKE)
+
+    def is_new(self, paper):
+        old = self.before.get(paper.document)
+        return old is None or self.has_strayed(old)
+
+    def may_be(self, old, new):
+        """Whether the new document could be the old one, although it's another one."""
+        if old.suffix != new.suffix or old.suffix == ".mp3" or not self.is_new(new) or not self.has_strayed(old):
+            return False
+        return new.place == old.place or (new.name == old.name and new.suffix in TEXTS)
+
+    def is_made_from(self, old, new):
+        origin = self.origins.get(new.document)
+        while origin and origin != old.document:
+            origin = self.origins.get(origin)
+        left = self.now.get(old.document)
+        return bool(origin) and (left is None or left.place != old.place)
+
+    def may_lose(self, new):
+        """Whether the document was changed and moved, and isn't the only one that it could be."""
+        old = self.before.get(new.document)
+        if not old or not self.has_strayed(old):
+            return False
+        missing = [paper for paper in self.before.values() if paper.name == new.name and self.has_strayed(paper)]
+        found = [paper for paper in self.now.values() if paper.name == new.name and self.is_new(paper)]
+        return new.name != old.name or new.suffix not in TEXTS or new.catalog != old.catalog \
+            or len(missing) > 1 or len(found) > 1
+
+    def leaves_sidecar(self, old):
+        new = self.now.get(old.document)
+        return new is None or (new.place != old.place and (new.is_changed or new.catalog != old.catalog))
+
+    def may_have_caption(self, new, caption):
+        """Whether that is right although it isn't the film's own one."""
+        if not caption:
+            return new.document in self.before and self.leaves_sidecar(self.before[new.document])
+        return any(self.words[old.document].caption == caption and old.place == new.place and self.leaves_sidecar(old)
+                   for old in self.before.values() if old.document in self.words)
+
+    def faults(self, new):
+        own = self.words.get(new.document, Words())
+        old = self.before.get(new.document)
+        others = [] if old and not self.has_strayed(old) else [
+            paper for paper in self.before.values()
+            if paper.document != new.document and (self.may_be(paper, new) or self.is_made_from(paper, new))]
+        for part in ("comment", "label", "albums", "caption"):
+            found, wanted = getattr(new.words, part), getattr(own, part)
+            possible = [wanted, *(getattr(self.words.get(paper.document, Words()), part) for paper in others)]
+            if found in possible or (not found and self.may_lose(new)) \
+                    or (part == "caption" and self.may_have_caption(new, found)):
+                continue
+            whose = [document for document, said in self.words.items() if found and getattr(said, part) == found]
+            was = f"was '{old.path}'" if old else "came back" if new.document in self.words else "is new"
+            shown = sorted(found) if part == "albums" else found
+            yield Fault(f"'{new.path}', which is document {new.document} and {was}, has "
+                        + (f"the {part} {shown!r} of document {whose[0]}" if whose else
+                           f"the {part} {shown!r} instead of {wanted!r}"), {new.document, *whose})
+
+
+def folder_faults(before, now, words, found, have_numbers):
+    """A folder is known by its number on the disk or else by its files, if most of them are still there and unchanged.
+    `words` has the comment of each folder by its number here, and `found` those that the program shows now."""
+    def is_known(folder):
+        old = {paper.document for paper in before.values() if paper.folder == folder}
+        new = {paper.document for paper in now.values() if paper.folder == folder}
+        unchanged = {document for document in old & new if not now[document].is_changed}
+        return have_numbers or 2 * len(unchanged) > max(len(old), len(new))
+
+    for path, (folder, comment) in found.items():
+        wanted = words.get(folder, "")
+        owners = [other for other, own in words.items() if comment and own == comment]
+        if comment != wanted and any(map(is_known, [folder, *owners])):
+            inside = {paper.document for paper in [*before.values(), *now.values()]
+                      if paper.folder in (folder, *owners)}
+            yield Fault(f"the folder '{path}' has the comment {comment!r} instead of {wanted!r}", inside)
