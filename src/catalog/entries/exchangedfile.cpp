@@ -1,18 +1,13 @@
 #include "catalog/entries/exchangedfile.h"
 
+#include "catalog/contents/identity.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/records/foldernumber.h"
 #include "catalog/versions/copiedfiles.h"
 #include "core/files/fileengine.h"
-#include "core/values/dates.h"
 #include "platform/files/files.h"
 
 #include <QFileInfo>
-
-static bool hasNumber(const platform::FileId &file, quint32 number)
-{
-    return file.birth && std::ranges::count(possibleNumbers(file), number);
-}
 
 static std::vector<quint32> itemsWithNumberOf(const platform::FileId &file, const ItemData &data)
 {
@@ -37,18 +32,12 @@ static std::vector<quint32> itemsWithNumberOf(const platform::FileId &file, cons
     return found;
 }
 
-static bool hasFactsOf(const ItemRecord &item, const platform::FileId &file)
-{
-    constexpr qint64 second = 1'000'000'000;
-    return file.size == item.size() && convDarwinTimeToTamblorTime(file.modified / second) == item.modified;
-}
-
 static std::vector<quint32> filesLike(const platform::FileId &file, const ItemData &data)
 {
     std::vector<quint32> found;
     memWalkDynArray(data.items, [&](quint64, const void *entry) {
         const auto &item = *static_cast<const ItemRecord *>(entry);
-        if (hasFactsOf(item, file))
+        if (Identity::of(item).isUnchanged(file))
             found.push_back(item.id);
         return true;
     });
@@ -73,7 +62,7 @@ static bool wasOneOf(const std::vector<quint32> &items, const ItemReader &item,
 
 // Whether the item's own file or folder has a new name now. If a file's new name looks like that of a backup,
 // the new file is the edited one.
-static bool isBeside(const QString &path, quint32 number)
+static bool isBeside(const QString &path, const Identity &known)
 {
     const QFileInfo place(path);
     const QByteArray name = fileSystemPath(place.fileName());
@@ -83,30 +72,28 @@ static bool isBeside(const QString &path, quint32 number)
     };
     return platform::listFolder(fileSystemPath(place.path()), &contents) == 0
         && std::ranges::any_of(contents, [&](const platform::FolderItem &other) {
-               return !other.isLink && hasNumber(other.file, number)
+               return !other.isLink && known.hasNumberOf(other.file)
                    && (other.file.isFolder() || !mayBeBackup(other.name));
            });
 }
 
 static bool isItselfExchanged(const ItemReader &item, const QString &path)
 {
-    const ItemRecord &known = item.record();
-    const quint32 number =
-        known.isOneFile() ? storedFileNumber(item.field(fileNumberField)) : folderNumber(known);
+    const CatalogSnapshot &catalog = item.snapshot();
+    const Identity known = Identity::of(catalog.data(), item.id());
     platform::FileId now;
     if (platform::fileId(fileSystemPath(path), &now) != 0)
         return false;
-    const CatalogSnapshot &catalog = item.snapshot();
-    if (number && now.birth) {
+    if (known.number && now.birth) {
         const auto isStillThere = [&](const platform::FileId &there, quint32) { return there.sameFile(now); };
-        return !hasNumber(now, number)
+        return !known.hasNumberOf(now)
             && (wasOneOf(itemsWithNumberOf(now, catalog.data()), item, isStillThere)
-                || isBeside(path, number));
+                || isBeside(path, known));
     }
     const auto isStillThere = [&](const platform::FileId &there, quint32 other) {
-        return hasFactsOf(*catalog.data().record(other), there);
+        return Identity::of(*catalog.data().record(other)).isUnchanged(there);
     };
-    return known.isOneFile() && !hasFactsOf(known, now)
+    return known.isFile && !known.isUnchanged(now)
         && wasOneOf(filesLike(now, catalog.data()), item, isStillThere);
 }
 
