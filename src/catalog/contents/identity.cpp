@@ -16,7 +16,7 @@ Identity Identity::of(const ItemData &data, quint32 item)
 {
     const ItemRecord *record = data.record(item);
     Identity found = record ? of(*record) : Identity();
-    if (found.isFile)
+    if (record && found.isFile)
         found.number = storedFileNumber(fieldOfItem(data, item, fileNumberField));
     return found;
 }
