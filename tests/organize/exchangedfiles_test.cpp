@@ -247,15 +247,14 @@ const std::vector<Case> &cases()
             "mv page1.jpg Map.jpg; mv 3.txt ideas.txt; mv letter.pdf 'To Bob.pdf'; "
             "convert ../new.jpg -strip page1.jpg; echo new > 3.txt; cp ../letter.pdf .",
             {{"Map.jpg", "page1.jpg"}, {"ideas.txt", "3.txt"}, {"To Bob.pdf", "letter.pdf"}}},
-        {"the same names, but the old files are backups of edited ones",
+        {"the same names, but some old files are called like backups of edited ones",
             {"page1.jpg", "page2.jpg", "3.txt", "Letters/4.txt"},
-            "mkdir old; mv page1.jpg old; mv page2.jpg 'Backup of page2.jpg'; mv 3.txt Letters; "
-            "convert ../new.jpg -strip page1.jpg; convert ../burst.jpg -strip page2.jpg; echo new > 3.txt",
-            {{"page1.jpg", "page1.jpg"}, {"old/page1.jpg", "page1.jpg"}, {"page2.jpg", "page2.jpg"},
-                {"Backup of page2.jpg", "page2.jpg"}, {"3.txt", "3.txt"}, {"Letters/3.txt", "3.txt"},
-                {"Letters/4.txt", "Letters/4.txt"}}},
+            "mkdir old; mv page1.jpg old; mv page2.jpg 'Backup of page2.jpg'; mv 3.txt 'Letters/3 old.txt'; "
+            "convert ../new.jpg -strip page1.jpg; convert Backup* -rotate 90 page2.jpg; echo new > 3.txt",
+            {{"old/page1.jpg", "page1.jpg"}, {"page2.jpg", "page2.jpg"}, {"Backup of page2.jpg", "page2.jpg"},
+                {"3.txt", "3.txt"}, {"Letters/3 old.txt", "3.txt"}, {"Letters/4.txt", "Letters/4.txt"}}},
         {"a page was copied, and an edited one replaced the original", {"page1.jpg"},
-            "copy page1.jpg Map.jpg; convert ../new.jpg -strip x.jpg; mv x.jpg page1.jpg",
+            "copy page1.jpg Map.jpg; convert page1.jpg -rotate 90 x.jpg; mv x.jpg page1.jpg",
             {{"page1.jpg", "page1.jpg"}, {"Map.jpg", "page1.jpg"}}},
         {"scans and documents got titles and new names, and two have the same cover",
             {"page1.png", "page2.png", "letter.pdf", "report4.pdf", "report5.pdf"},
@@ -275,9 +274,19 @@ const std::vector<Case> &cases()
             "exiftool -q -AllDates+=1:0 -o \"11.00.0$i.jpg\" ${i}_original.jpg; done",
             {{"11.00.01.jpg", "1.jpg"}, {"1_original.jpg", "1.jpg"}, {"11.00.02.jpg", "2.jpg"},
                 {"2_original.jpg", "2.jpg"}}},
+        {"the same, and each got the date and name of the next one", {"1.jpg", "2.jpg", "3.jpg"},
+            "exiftool -q -AllDates+=0:0:1 *.jpg; mv 3.jpg 4.jpg; mv 2.jpg 3.jpg; mv 1.jpg 2.jpg",
+            {{"2.jpg", "1.jpg"}, {"3.jpg", "2.jpg"}, {"4.jpg", "3.jpg"}, {"1.jpg_original", "1.jpg"},
+                {"2.jpg_original", "2.jpg"}, {"3.jpg_original", "3.jpg"}}},
         {"photos of a burst were renamed", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "mv burst1.jpg c.jpg; mv burst2.jpg a.jpg; mv burst3.jpg b.jpg",
             {{"a.jpg", "burst2.jpg"}, {"b.jpg", "burst3.jpg"}, {"c.jpg", "burst1.jpg"}}},
+        {"the same with thumbnails of the same size", {"burst checks.jpg", "burst checks negative.jpg"},
+            "mv 'burst checks.jpg' 2.jpg; mv 'burst checks negative.jpg' 1.jpg",
+            {{"2.jpg", "burst checks.jpg"}, {"1.jpg", "burst checks negative.jpg"}}},
+        {"the same, and they were rated", {"burst checks.jpg", "burst checks negative.jpg"},
+            "edit -Rating=5 *.jpg; mv 'burst checks.jpg' 2.jpg; mv 'burst checks negative.jpg' 1.jpg",
+            {{"2.jpg", "burst checks.jpg"}, {"1.jpg", "burst checks negative.jpg"}}},
         {"the next photo of a burst got the name of a renamed one and was turned",
             {"burst1.jpg", "burst2.jpg"},
             "mv burst2.jpg burst3.jpg; mv burst1.jpg burst2.jpg; convert burst2.jpg -rotate 90 burst2.jpg",
@@ -416,6 +425,75 @@ const std::vector<Case> &cases()
     return all;
 }
 
+// What people do with letters, bills and scans, which have no capture date.
+const std::vector<Case> &paperwork()
+{
+    static const std::vector<Case> all = {
+        {"an invoice was filed away, and the next one was downloaded",
+            {"Downloads/invoice.txt", "Bills/4.txt"},
+            "mv Downloads/invoice.txt Bills; echo new > Downloads/invoice.txt",
+            {{"Bills/invoice.txt", "Downloads/invoice.txt"}, {"Bills/4.txt", "Bills/4.txt"}}},
+        {"the same with a PDF", {"Downloads/invoice.pdf", "Bills/4.txt"},
+            "mv Downloads/invoice.pdf Bills; cp ../letter.pdf Downloads/invoice.pdf",
+            {{"Bills/invoice.pdf", "Downloads/invoice.pdf"}, {"Bills/4.txt", "Bills/4.txt"}}},
+        {"the same with a page", {"page1.jpg", "Bills/4.txt"},
+            "mv page1.jpg Bills; convert ../new.jpg -strip page1.jpg",
+            {{"Bills/page1.jpg", "page1.jpg"}, {"Bills/4.txt", "Bills/4.txt"}}},
+        {"the same with a song", {"song1.mp3", "Bills/4.txt"}, "mv song1.mp3 Bills; cp ../song.mp3 song1.mp3",
+            {{"Bills/song1.mp3", "song1.mp3"}, {"Bills/4.txt", "Bills/4.txt"}}},
+        {"files got longer names, and new ones their old names", {"page1.jpg", "3.txt", "song1.mp3", "4.pdf"},
+            "mv page1.jpg 'page1 tax 2025.jpg'; mv 3.txt '3 Miller.txt'; mv song1.mp3 'song1 Grandma.mp3'; "
+            "mv 4.pdf '2025 4.pdf'; "
+            "convert ../new.jpg -strip page1.jpg; echo new > 3.txt; cp ../song.mp3 song1.mp3; cp "
+            "../letter.pdf 4.pdf",
+            {{"page1 tax 2025.jpg", "page1.jpg"}, {"3 Miller.txt", "3.txt"},
+                {"song1 Grandma.mp3", "song1.mp3"}, {"2025 4.pdf", "4.pdf"}}},
+        {"a bill got a longer name, the next one its old name, and the folder a new one",
+            {"Bills/3.txt", "Bills/4.txt", "5.txt"},
+            "mv Bills/3.txt 'Bills/3 Miller.txt'; echo new > Bills/3.txt; mv Bills 'Bills 2025'",
+            {{"Bills 2025/3 Miller.txt", "Bills/3.txt"}, {"Bills 2025/4.txt", "Bills/4.txt"},
+                {"5.txt", "5.txt"}}},
+        {"the same with a scan", {"Bills/sheet1.jpg", "Bills/4.txt", "5.txt"},
+            "mv Bills/sheet1.jpg 'Bills/sheet1 Miller.jpg'; convert ../new.jpg -strip Bills/sheet1.jpg; mv "
+            "Bills 'Bills 2025'",
+            {{"Bills 2025/sheet1 Miller.jpg", "Bills/sheet1.jpg"}, {"Bills 2025/4.txt", "Bills/4.txt"},
+                {"5.txt", "5.txt"}}},
+        {"a bill was moved to old ones and renamed, and the next one got its name", {"3.txt", "Old/4.txt"},
+            "mv 3.txt 'Old/May.txt'; echo new > 3.txt",
+            {{"Old/May.txt", "3.txt"}, {"Old/4.txt", "Old/4.txt"}}},
+        {"ten pages came before the first", {"1.txt", "2.txt", "3.txt"},
+            "for i in 1 2 3; do mv $i.txt 1$i.txt; done; for i in 1 2 3 4 5 6 7 8 9 10; do echo new $i > "
+            "$i.txt; done",
+            {{"11.txt", "1.txt"}, {"12.txt", "2.txt"}, {"13.txt", "3.txt"}}},
+        {"a letter was saved anew and filed away", {"Letters/3.txt", "Sent/4.txt", "Letters/2.txt"},
+            "(cat Letters/3.txt; echo more) > x; rm Letters/3.txt; mv x Sent/3.txt",
+            {{"Sent/3.txt", "Letters/3.txt"}, {"Sent/4.txt", "Sent/4.txt"},
+                {"Letters/2.txt", "Letters/2.txt"}}},
+        {"a scan was cropped and filed away", {"sheet1.jpg", "Sent/4.txt"},
+            "convert sheet1.jpg -crop 400x300+0+0 x.jpg; rm sheet1.jpg; mv x.jpg Sent/sheet1.jpg",
+            {{"Sent/sheet1.jpg", "sheet1.jpg"}, {"Sent/4.txt", "Sent/4.txt"}}},
+        {"a letter was saved anew and filed away, and the next one was begun",
+            {"Letters/3.txt", "Sent/4.txt"},
+            "(cat Letters/3.txt; echo more) > x; rm Letters/3.txt; mv x Sent/3.txt; echo new > Letters/5.txt",
+            {{"Sent/3.txt", "Letters/3.txt"}, {"Sent/4.txt", "Sent/4.txt"}}},
+        {"a text was deleted, and an older one with its name came from elsewhere",
+            {"a/README.md", "b/4.txt", "a/5.txt"},
+            "rm a/README.md; echo other > b/README.md; touch -d '1 hour ago' b/README.md",
+            {{"b/4.txt", "b/4.txt"}, {"a/5.txt", "a/5.txt"}}},
+        {"a scan was deleted, and another one with its name is elsewhere", {"page1.jpg", "b/4.txt"},
+            "rm page1.jpg; convert ../new.jpg -strip b/page1.jpg", {{"b/4.txt", "b/4.txt"}}},
+        {"the first scan was deleted, and the others cropped and renumbered",
+            {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg"},
+            "for i in 1 2 3; do convert sheet$((i + 1)).jpg -crop 560x420+40+30 +repage x.jpg; mv x.jpg "
+            "sheet$i.jpg; done; "
+            "rm sheet4.jpg",
+            {{"sheet1.jpg", "sheet2.jpg"}, {"sheet2.jpg", "sheet3.jpg"}, {"sheet3.jpg", "sheet4.jpg"}}},
+        {"a different song got the name of an old one", {"song1.mp3", "2.txt"},
+            "cp ../song.mp3 x; mv x song1.mp3", {{"2.txt", "2.txt"}}, "UTC", WithFolder::LeftToWholeCatalog},
+    };
+    return all;
+}
+
 // On a disk that doesn't number its folders, nobody could tell which is which.
 const std::vector<Case> &casesWithNumberedFolders()
 {
@@ -509,6 +587,14 @@ QByteArray film(int number)
     return contentOf(madeByFfmpeg(folder.filePath("film.mp4"), inputs.arg(number)));
 }
 
+// A page with large shapes of its own.
+QImage sheet(int number)
+{
+    QImage small(8, 6, QImage::Format_RGB32);
+    QRandomGenerator(number).fillRange(reinterpret_cast<quint32 *>(small.bits()), 48);
+    return small.scaled(640, 480, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+}
+
 void PrintTo(const Case &test, std::ostream *stream)
 {
     *stream << test.what;
@@ -538,7 +624,8 @@ void ExchangedFiles::SetUp()
         ++number;
         const QByteArray rating = path.contains("rated") ? "5\n" : "";
         m_bench.write(path,
-            path.startsWith("scan")               ? savedAs(quarteredPicture(64, 48), "jpg") + rating
+            path.contains("sheet")                ? savedAs(sheet(number), "jpg")
+                : path.startsWith("scan")         ? savedAs(quarteredPicture(64, 48), "jpg") + rating
                 : path.contains("blank")          ? savedAs(variedPicture(0), "jpg")
                 : path.startsWith("page")         ? savedAs(variedPicture(number), path.last(3).toLatin1())
                 : path.startsWith("song")         ? song(path.first(5)) + rating
@@ -566,6 +653,8 @@ void ExchangedFiles::SetUp()
         writeFile(m_bench.path("../letter.pdf"), document(9, 9));
         writeFile(m_bench.path("../report.pdf"), report(9));
     }
+    if (strstr(m_test.script, "../song.mp3"))
+        writeFile(m_bench.path("../song.mp3"), song("song9"));
     if (!m_test.before.filter("film").isEmpty())
         writeFile(m_bench.path("../film.mp4"), film(int(m_test.before.size()) + 1));
     m_catalog = m_bench.catalog();
@@ -887,6 +976,30 @@ TEST(BackupOfARatedPhoto, KeepsItsCommentIfItsFolderIsExchangedAfterAnUpdate)
     EXPECT_EQ(annotation(catalog, "b/1.jpg"), 1);
 }
 
+// People may have written about a photo only after an editor had kept its original.
+TEST(BackupOfAnEditedFile, GetsItsCommentWhenPeopleGoBackToIt)
+{
+    const ModelServices services;
+    Workbench bench;
+    const QStringList files = {"1.jpg", "2.txt", "page3.jpg"};
+    bench.write(files[0], photo(1, false));
+    bench.write(files[1], "letter");
+    bench.write(files[2], savedAs(variedPicture(3), "jpg"));
+    const CatalogRef catalog = bench.catalog();
+    const auto run = [&](const char *script) {
+        const QStringList arguments = {"-ec", QString("cd \"$0\"; ") + script, bench.path()};
+        ASSERT_EQ(platform::runChild("bash", arguments, 30'000).exitCode, 0);
+        ASSERT_EQ(bench.update(catalog).result, 0);
+    };
+    run("exiftool -q -Rating=5 1.jpg; mv 2.txt 2.txt~; echo more > 2.txt; "
+        "mv page3.jpg page3_original.jpg; convert page3_original.jpg -rotate 90 page3.jpg");
+    for (const QString &file : files)
+        annotate(catalog, file, int(files.indexOf(file)) + 1);
+    run("mv 1.jpg_original 1.jpg; mv 2.txt~ 2.txt; mv page3_original.jpg page3.jpg");
+    for (const QString &file : files)
+        EXPECT_EQ(annotation(catalog, file), int(files.indexOf(file)) + 1) << qPrintable(file);
+}
+
 TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)
 {
     struct {
@@ -1044,3 +1157,5 @@ INSTANTIATE_TEST_SUITE_P(After, ExchangedFiles, testing::ValuesIn(cases()), name
 INSTANTIATE_TEST_SUITE_P(
     AfterNumbering, ExchangedFiles, testing::ValuesIn(casesWithNumberedFolders()), nameOfCase);
 INSTANTIATE_TEST_SUITE_P(After, ExchangedFilesInFolders, testing::ValuesIn(casesWithFolders()), nameOfCase);
+INSTANTIATE_TEST_SUITE_P(Paperwork, ExchangedFiles, testing::ValuesIn(paperwork()), nameOfCase);
+INSTANTIATE_TEST_SUITE_P(Paperwork, ExchangedFilesInFolders, testing::ValuesIn(paperwork()), nameOfCase);

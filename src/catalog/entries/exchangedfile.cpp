@@ -3,7 +3,7 @@
 #include "catalog/contents/identity.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/records/foldernumber.h"
-#include "catalog/versions/copiedfiles.h"
+#include "core/files/backupnames.h"
 #include "core/files/fileengine.h"
 #include "platform/files/files.h"
 
@@ -56,7 +56,7 @@ static bool wasOneOf(const std::vector<quint32> &items, const ItemReader &item,
         platform::FileId there;
         const QString path = dbGetCatalogItemPath(catalog.catalog()->id(), id);
         const bool isThere = platform::fileId(fileSystemPath(path), &there) == 0 && isStillThere(there, id);
-        return !isThere && (other == name || areUnrelatedNames(other, name));
+        return !isThere && !areFileAndBackup(other, name);
     });
 }
 
@@ -67,13 +67,10 @@ static bool isBeside(const QString &path, const Identity &known)
     const QFileInfo place(path);
     const QByteArray name = fileSystemPath(place.fileName());
     std::vector<platform::FolderItem> contents;
-    const auto mayBeBackup = [&](const QByteArray &other) {
-        return !areUnrelatedNames(other, name) || mayBeNameOfBackup(other, name);
-    };
     return platform::listFolder(fileSystemPath(place.path()), &contents) == 0
         && std::ranges::any_of(contents, [&](const platform::FolderItem &other) {
                return !other.isLink && known.hasNumberOf(other.file)
-                   && (other.file.isFolder() || !mayBeBackup(other.name));
+                   && (other.file.isFolder() || !areFileAndBackup(other.name, name));
            });
 }
 

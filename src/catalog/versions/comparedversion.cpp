@@ -50,8 +50,8 @@ quint64 ComparedItem::thumbnail() const
 
 bool ComparedItem::hasNumberOf(const ComparedItem &other) const
 {
-    const ComparedVersion::NumberKey own = version->numberOf(*record);
-    return own.first && own == other.version->numberOf(*other.record);
+    const Identity own = identity();
+    return own.number && own.hasNumberOf(other.identity());
 }
 
 Shot ComparedItem::shot() const
@@ -63,10 +63,10 @@ Shot ComparedItem::shot() const
         : *shots.insert(record->id, Shot::of(version->m_data, record->id, thumbnail()));
 }
 
-void ComparedItem::readThumbnail() const
+QByteArray ComparedItem::picture() const
 {
-    if (!shot().thumbnailChecksum)
-        version->m_shots[record->id].thumbnailChecksum = version->m_thumbnails.checksum(record->id);
+    const Thumbnails &thumbnails = version->m_thumbnails;
+    return thumbnails.picture ? thumbnails.picture(record->id) : QByteArray();
 }
 
 bool hasSameContent(const ComparedItem &a, const ComparedItem &b)
@@ -74,20 +74,26 @@ bool hasSameContent(const ComparedItem &a, const ComparedItem &b)
     return a->size() == b->size() && a->modified == b->modified && a.shot().hasContentOf(b.shot());
 }
 
-// A folder's modification date changes with its contents, so it doesn't count.
 bool hasSameFacts(const ComparedItem &a, const ComparedItem &b)
 {
-    return a->isOneFile() == b->isOneFile() && (!a->isOneFile() || hasSameContent(a, b))
-        && (a->created == b->created || (a->isOneFile() && a->modified));
+    return Identity::of(*a.record).isUnchanged(Identity::of(*b.record)) && a.shot().hasContentOf(b.shot());
 }
 
-bool certainlyShowTheSame(const ComparedItem &a, const ComparedItem &b)
+bool showTheSame(const ComparedItem &a, const ComparedItem &b)
 {
-    if (!showTheSame(a.shot(), b.shot()))
+    return showTheSame(a.shot(), b.shot()) && hasSameThumbnail(a, b);
+}
+
+bool hasSameThumbnail(const ComparedItem &a, const ComparedItem &b)
+{
+    if (!a.thumbnail() || a.thumbnail() != b.thumbnail())
         return false;
-    a.readThumbnail();
-    b.readThumbnail();
-    return showTheSame(a.shot(), b.shot());
+    for (const ComparedItem &item : {a, b}) {
+        if (!item.shot().thumbnailChecksum)
+            item.version->m_shots[item.id()].thumbnailChecksum =
+                item.version->m_thumbnails.checksum(item.id());
+    }
+    return a.shot().hasThumbnailOf(b.shot());
 }
 
 ComparedVersion::Facts ComparedVersion::Facts::of(const ItemRecord &item)
@@ -180,39 +186,35 @@ std::vector<ComparedItem> ComparedVersion::withFactsOf(const ComparedItem &item)
     return found;
 }
 
-ComparedVersion::NumberKey ComparedVersion::numberOf(const ItemRecord &item) const
-{
-    const Identity own = Identity::of(m_data, item.id);
-    return {own.number, own.isFile ? 0 : own.created};
-}
-
-quint32 ComparedVersion::onlyItem(const NumberKey &key)
+quint32 ComparedVersion::onlyItem(quint32 number)
 {
     if (!m_byNumber) {
         m_byNumber.emplace();
-        const auto add = [this](const ItemRecord *item) {
-            const NumberKey own = item ? numberOf(*item) : NumberKey();
-            if (own.first)
-                m_byNumber->insert(own, m_byNumber->contains(own) ? 0 : item->id);
+        const auto add = [this](quint32 item) {
+            const quint32 own = Identity::of(m_data, item).number;
+            if (own)
+                m_byNumber->insert(own, m_byNumber->contains(own) ? 0 : item);
         };
         memWalkDynArray(m_data.items, [&](quint64, const void *entry) {
             const auto *item = static_cast<const ItemRecord *>(entry);
             if (folderNumber(*item))
-                add(item);
+                add(item->id);
             return true;
         });
         for (const flexRecord &field : m_data.fields) {
             if (numberIn(field))
-                add(m_data.record(field.id));
+                add(field.id);
         }
     }
-    return m_byNumber->value(key);
+    return m_byNumber->value(number);
 }
 
 ComparedItem ComparedVersion::withNumberOf(const ComparedItem &item)
 {
-    const NumberKey key = item.version->numberOf(*item.record);
-    return key.first && item.version->onlyItem(key) ? this->item(onlyItem(key)) : ComparedItem();
+    const quint32 number = item.identity().number;
+    const ComparedItem found =
+        number && item.version->onlyItem(number) ? this->item(onlyItem(number)) : ComparedItem();
+    return found && item.hasNumberOf(found) ? found : ComparedItem();
 }
 
 std::span<const ComparedVersion::Entry> ComparedVersion::ofSize(quint64 size)

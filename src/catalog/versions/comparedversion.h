@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/contents/childrenindex.h"
+#include "catalog/contents/identity.h"
 #include "catalog/versions/shot.h"
 #include "catalog/versions/thumbnails.h"
 
@@ -28,7 +29,8 @@ struct ComparedItem {
     quint64 thumbnail() const; // its size
     bool hasNumberOf(const ComparedItem &other) const; // on the disk
     Shot shot() const;
-    void readThumbnail() const; // adds its checksum to the shot, so that showTheSame() becomes certain
+    QByteArray picture() const; // the thumbnail itself; empty if it can't be read
+    inline Identity identity() const;
 };
 
 inline size_t qHash(const ComparedItem &item, size_t seed = 0)
@@ -42,8 +44,9 @@ bool hasSameContent(const ComparedItem &a, const ComparedItem &b);
 // Compares what doesn't change when an item is renamed, moved or restored from a backup.
 bool hasSameFacts(const ComparedItem &a, const ComparedItem &b);
 
-// Different photos of a burst can have thumbnails of the same size, so this also reads them.
-bool certainlyShowTheSame(const ComparedItem &a, const ComparedItem &b);
+// Different photos of a burst can have thumbnails of the same size, so these also read them.
+bool showTheSame(const ComparedItem &a, const ComparedItem &b);
+bool hasSameThumbnail(const ComparedItem &a, const ComparedItem &b);
 
 // One of the two versions. Quickly finds items by their folder and name, or by their size and date.
 class ComparedVersion {
@@ -63,8 +66,14 @@ public:
     };
 
     ComparedVersion(const ItemData &data, Thumbnails thumbnails);
-    void compareWith(ComparedVersion &other) { m_other = &other; }
+    void compareWith(ComparedVersion &newer)
+    {
+        m_other = &newer;
+        newer.m_other = this;
+        m_isBefore = true;
+    }
     ComparedVersion &otherVersion() const { return *m_other; }
+    bool isBefore() const { return m_isBefore; }
 
     ComparedItem item(quint32 id);
     std::span<const quint32> contents(quint32 folder) const { return m_children.children(folder); }
@@ -80,25 +89,30 @@ public:
 
 private:
     friend ComparedItem;
+    friend bool hasSameThumbnail(const ComparedItem &a, const ComparedItem &b);
     using Names = QMap<QByteArray, quint32>; // the contents of a folder
-    using NumberKey = std::pair<quint32, TMTime>; // with a folder's creation date
 
     const Names &namesIn(quint32 folder);
-    NumberKey numberOf(const ItemRecord &item) const;
-    quint32 onlyItem(const NumberKey &key); // 0 if there is none or several, such as those in snapshots
+    quint32 onlyItem(quint32 number); // 0 if there is none or several, such as those in snapshots
 
     const ItemData m_data;
     const ChildrenIndex m_children;
     const Thumbnails m_thumbnails;
     ComparedVersion *m_other = nullptr;
+    bool m_isBefore = false;
     QHash<quint32, Shot> m_shots;
     QHash<quint32, Names> m_names; // of the folders searched so far
     std::vector<Entry> m_byFacts; // filled when first needed, like the next two
-    std::optional<QHash<NumberKey, quint32>> m_byNumber;
+    std::optional<QHash<quint32, quint32>> m_byNumber;
     std::optional<QHash<QByteArray, QList<quint32>>> m_byComment;
 };
 
 inline ComparedVersion &ComparedItem::otherVersion() const
 {
     return version->otherVersion();
+}
+
+inline Identity ComparedItem::identity() const
+{
+    return Identity::of(version->m_data, record->id);
 }

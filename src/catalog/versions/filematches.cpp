@@ -6,14 +6,15 @@
 #include <algorithm>
 
 // How much each value says if two files share it. It outweighs what could speak for another file without it.
-static constexpr int sameFacts = 32, exactPicture = 16, sameCaptureDate = 8, samePicture = 8, sameSound = 8,
-                     sameName = 3, sameTitle = 3, sameCreation = 2, similarName = 2, samePlace = 1;
+static constexpr int sameFacts = 32, samePicture = 16, editedScanOf = 12, sameCaptureDate = 8, sameSound = 8,
+                     sameName = 3, similarName = 2, samePlace = 1;
 static constexpr int notCopied = 4; // added to sameFacts: copies have a new creation date
 
 static constexpr size_t mostCandidates = 100; // limits the time for thousands of files that look the same
 
-FileMatches::FileMatches(FolderMatches &folders)
+FileMatches::FileMatches(FolderMatches &folders, TMTime updated)
     : m_folders(folders)
+    , m_updated(updated)
 {
 }
 
@@ -58,64 +59,108 @@ static bool haveSimilarNames(const ComparedItem &file, const ComparedItem &other
     return false;
 }
 
-int FileMatches::likeness(const ComparedItem &file, const ComparedItem &other)
+int FileMatches::likeness(const ComparedItem &before, const ComparedItem &now)
 {
-    if (areDifferent(file, other))
+    if (areDifferent(before, now))
         return 0;
-    const Shot a = file.shot(), b = other.shot();
-    const bool isUnchanged = hasSameFacts(file, other),
-               haveSameCreation = file->created && file->created == other->created;
-    const bool isExact = a.hasPicture() && a.thumbnailChecksum && b.thumbnailChecksum;
-    const int pictures = !showTheSame(a, b) ? 0 : isExact ? exactPicture : samePicture;
-    const int names = file.name() == other.name()      ? sameName
-        : isUnchanged && haveSimilarNames(file, other) ? similarName
+    const Shot a = before.shot(), b = now.shot();
+    const bool isUnchanged = hasSameFacts(before, now), isInPlace = m_folders.inItsPlace(before) == now,
+               isCopy = !before->created || before->created != now->created;
+    const int content = (isUnchanged ? sameFacts + (isCopy ? 0 : notCopied) : 0)
+        + (showTheSame(before, now)         ? samePicture
+                : editedScan(before) == now ? editedScanOf
+                                            : 0)
+        + (a.hasDateOf(b) ? sameCaptureDate : 0) + (a.hasSoundOf(b) ? sameSound : 0);
+    if (!content && !isInPlace && !mayBeFiledAway(before, now))
+        return 0;
+    const int names = before.name() == now.name()      ? sameName
+        : isUnchanged && haveSimilarNames(before, now) ? similarName
                                                        : 0;
-    return (isUnchanged ? sameFacts + (haveSameCreation ? notCopied : 0) : 0)
-        + (a.hasDateOf(b) ? sameCaptureDate : 0) + pictures + names + (a.hasSoundOf(b) ? sameSound : 0)
-        + (a.hasTitleOf(b) ? sameTitle : 0) + (haveSameCreation ? sameCreation : 0)
-        + (m_folders.inItsPlace(file) == other ? samePlace : 0);
+    return content + names + (isInPlace ? samePlace : 0);
 }
 
-// The archive itself isn't in one, but has the same flag.
-static bool isInArchive(const ComparedItem &file)
+// Whether people may have edited a file and then moved it to another folder. Most programs write a new file
+// when they save, so a text has nothing left but its name.
+bool FileMatches::mayBeFiledAway(const ComparedItem &before, const ComparedItem &now)
 {
-    return file->flags & ItemFlag::Archive && !(file->flags & ItemFlag::ArchiveFile);
+    const bool isSameFile = before->created && before->created == now->created,
+               isText = !before.shot().format && !now.shot().format;
+    return before.name() == now.name() && !m_folders.inItsPlace(before) && !m_folders.inItsPlace(now)
+        && (isSameFile || (isText && before->modified && now->modified >= m_updated));
 }
 
-bool FileMatches::areDifferent(const ComparedItem &file, const ComparedItem &other)
+static bool areDifferentSongs(const Shot &a, const Shot &b)
 {
-    const Shot a = file.shot(), b = other.shot();
-    const bool isRenamed = file.name() != other.name();
-    if (isInArchive(file) != isInArchive(other) || areDifferentPhotos(a, b)
-        || (haveDifferentDates(a, b) && !certainlyShowTheSame(file, other)))
+    return !a.hasContentOf(b) && !a.title.isEmpty() && !b.title.isEmpty() && a.title != b.title;
+}
+
+bool FileMatches::areDifferent(const ComparedItem &before, const ComparedItem &now)
+{
+    const Shot a = before.shot(), b = now.shot();
+    const bool isRenamed = before.name() != now.name();
+    if (showTheSame(before, now) || (a.content && a.content == b.content))
+        return false;
+    if (hasSameFacts(before, now) && !(a.thumbnail && b.thumbnail))
+        return haveDifferentDates(a, b) || !a.hasExposureOf(b)
+            || (isRenamed && !before->size()); // all empty files are alike
+    // So somebody has edited the file, or it's another one. People even correct a photo's capture date, but
+    // they don't change its exposure.
+    if (!a.hasExposureOf(b) || areDifferentSongs(a, b) || wasTakenLater(before, now) || isRenamedCopy(now)
+        || isShownThere(now) || isOtherScan(before, now))
         return true;
-    if (hasSameFacts(file, other))
-        return isRenamed && file->size() == 0; // all empty files are alike
-    // So somebody has edited the file, or it's another one. Edits don't add or remove the capture date.
-    if (!a.captured != !b.captured)
-        return true;
-    if (isRenamed && !a.hasContentOf(b) && !a.hasTitleOf(b)) // such as songs of the same length
-        return true;
+    if (m_folders.inItsPlace(before) == now)
+        return false;
     // Photos of a burst can share their capture date. If another one comes to the disk later, it has its own
     // creation date, but the same modification date, which most edits would have changed.
     const bool isOfSameBurst =
-        isRenamed && file->modified == other->modified && file->created != other->created;
-    return !showTheSame(a, b) && (isOfSameBurst || isShownThere(file) || isShownThere(other));
+        isRenamed && before->modified == now->modified && before->created != now->created;
+    return a.captured != b.captured || isOfSameBurst || isShownThere(before);
 }
 
-// Whether a photo in the other version looks the same. If so, this isn't an edited version of any other
-// photo. Unchanged photos aren't among editedFiles(), but their copies have the same size.
-bool FileMatches::isShownThere(const ComparedItem &photo)
+// Whether a photo in the other version looks the same. If so, this isn't an edited version of any other one.
+bool FileMatches::isShownThere(const ComparedItem &file)
 {
-    if (const auto known = m_shownThere.constFind(photo); known != m_shownThere.constEnd())
+    if (const auto known = m_shownThere.constFind(file); known != m_shownThere.constEnd())
         return *known;
-    ComparedVersion &others = photo.otherVersion();
-    const quint64 captured = photo.shot().captured;
-    const bool isShown = isCopiedPhoto(photo)
+    ComparedVersion &others = file.otherVersion();
+    const quint64 captured = file.shot().captured;
+    const bool isShown = isCopiedPhoto(file)
         || (captured
             && std::ranges::any_of(editedFiles(others, QByteArray::number(captured)),
-                [&](quint32 other) { return certainlyShowTheSame(photo, others.item(other)); }));
-    return *m_shownThere.insert(photo, isShown);
+                [&](quint32 other) { return showTheSame(file, others.item(other)); }));
+    return *m_shownThere.insert(file, isShown);
+}
+
+static int secondOf(TMLongDateTime date)
+{
+    return convTMLongDateTimeToNSDate(date).time().second();
+}
+
+// Whether this was taken after the catalog's last update, so that it can't be the old one with a corrected
+// date. On a trip, people may correct dates to another time zone than that of this computer, but then the
+// seconds stay the same. Scans and films also get a new date when programs save them, so these count only on
+// a card that was erased, or if a film has become longer on a card.
+bool FileMatches::wasTakenLater(const ComparedItem &before, const ComparedItem &now)
+{
+    const Shot a = before.shot(), b = now.shot();
+    if (!m_updated || !a.taken || b.taken <= std::max(m_updated, a.taken))
+        return false;
+    const bool isOtherPhoto = a.hasExposure() && b.hasExposure() && a.taken <= m_updated
+        && secondOf(a.captured) != secondOf(b.captured);
+    const bool isOnCard = bool(now.version->childNamed(0, "DCIM", false));
+    return isOtherPhoto || (isOnCard && (b.length > a.length || isErasedCard(*before.version)));
+}
+
+// Whether none of the photos and films that were on the card is still there.
+bool FileMatches::isErasedCard(ComparedVersion &before)
+{
+    if (!m_isErasedCard) {
+        m_isErasedCard = std::ranges::none_of(before.byFacts(), [&](const ComparedVersion::Entry &entry) {
+            const ComparedItem file = before.item(entry.item), now = m_folders.inItsPlace(file);
+            return now && file.shot().taken && (m_folders.hasStayed(file) || showTheSame(file, now));
+        });
+    }
+    return *m_isErasedCard;
 }
 
 // If a film only gets a title, it still begins with the same picture, is as long as before, and has nearly
@@ -126,7 +171,7 @@ static QByteArrayList factsOfFilm(const ComparedItem &file)
     constexpr quint64 mostMetadata = 8192;
     constexpr quint32 leastBitRate = 100; // kbit/s
     const Shot shot = file.shot();
-    if (shot.captured || !shot.thumbnail || shot.bitRate < leastBitRate)
+    if (!shot.thumbnail || shot.bitRate < leastBitRate)
         return {};
     QByteArrayList facts;
     for (const quint64 step : {0, 1}) {
@@ -137,35 +182,29 @@ static QByteArrayList factsOfFilm(const ComparedItem &file)
     return facts;
 }
 
-// What usually stays the same when a program edits a file: the capture date; and the name with the thumbnail
-// or with the creation date. Programs for music edit the tags of a song, rename it and move it, all at once.
-// But they leave its sound alone, and exiftool leaves the pages of a PDF alone.
+// What usually stays the same when a program edits a file: the capture date, the picture, and the name.
+// Programs for music edit the tags of a song, rename it and move it, all at once. But they leave its sound
+// alone, and exiftool leaves the pages of a PDF alone.
 static QByteArrayList lastingFacts(const ComparedItem &file)
 {
-    QByteArrayList facts;
+    QByteArrayList facts = factsOfFilm(file);
     const Shot shot = file.shot();
     if (shot.captured)
         facts << QByteArray::number(shot.captured);
     if (shot.thumbnail)
-        facts << QByteArray::number(shot.thumbnail) + '*' + file.name();
-    if (file->created)
-        facts << QByteArray::number(file->created) + '/' + file.name();
+        facts << QByteArray::number(shot.thumbnail) + 'x'
+                + (shot.isPhoto ? QByteArray::number(shot.format) : file.name());
     if (shot.sound && file->created)
         facts << QByteArray::number(shot.sound) + '@' + QByteArray::number(file->created);
     if (shot.sound && !shot.title.isEmpty())
         facts << QByteArray::number(shot.sound) + ' ' + shot.title;
     if (shot.content)
         facts << QByteArray::number(shot.content) + '-' + QByteArray::number(shot.sound);
-    return facts << factsOfFilm(file);
+    return facts;
 }
 
-// Different photos can have this in common, too, so their thumbnails must be compared.
-static QByteArray lookOf(const Shot &photo)
-{
-    return QByteArray::number(photo.thumbnail) + 'x' + QByteArray::number(photo.format);
-}
-
-static constexpr char datedPhotos[] = "dated"; // finds all of them
+static constexpr char editedScans[] = "scans"; // finds all of them
+static constexpr char namePrefix = '/'; // and the name find missing and new files
 
 // Finds new and changed files of a version.
 QList<quint32> FileMatches::editedFiles(ComparedVersion &version, const QByteArray &lastingFact)
@@ -192,64 +231,78 @@ QList<quint32> FileMatches::editedFiles(ComparedVersion &version, const QByteArr
                 continue;
             for (const QByteArray &fact : lastingFacts(file))
                 edited->second[fact].append(entry.item);
-            if (!file.shot().hasPicture())
-                continue;
-            edited->second[lookOf(file.shot())].append(entry.item);
-            if (file.shot().captured)
-                edited->second[datedPhotos].append(entry.item);
+            if (!m_folders.inItsPlace(file))
+                edited->second[namePrefix + file.name()].append(entry.item);
+            if (file.shot().hasPicture() && !file.shot().captured)
+                edited->second[editedScans].append(entry.item);
         }
     }
     return edited->second.value(lastingFact);
 }
 
-bool FileMatches::hasDateThere(const ComparedItem &photo)
+// Where the folder around the file is now.
+ComparedItem FileMatches::currentFolder(const ComparedItem &file)
 {
-    ComparedVersion &others = photo.otherVersion();
-    const quint64 captured = photo.shot().captured;
-    return captured
-        && std::ranges::any_of(editedFiles(others, QByteArray::number(captured)),
-            [&](quint32 other) { return showTheSame(photo.shot(), others.item(other).shot()); });
+    return file.version->isBefore() ? m_folders.folderOf(file) : file.folder();
 }
 
-QList<quint32> FileMatches::withNewDate(ComparedVersion &version, const QByteArray &look)
+// Compares the edited scans of folders in which a scan is missing or new. In others, nobody has renumbered
+// them.
+const ScanMatches &FileMatches::scans(ComparedVersion &version)
 {
-    const auto [found, isNew] = m_withNewDate.try_emplace(&version);
-    if (isNew) {
-        for (const quint32 id : editedFiles(version, datedPhotos)) {
-            const ComparedItem photo = version.item(id);
-            if (!hasDateThere(photo))
-                found->second[lookOf(photo.shot())].append(id);
+    if (!m_scans) {
+        ComparedVersion &other = version.otherVersion();
+        std::vector<ComparedItem> before, now;
+        QSet<ComparedItem> folders;
+        for (ComparedVersion *each : {&version, &other}) {
+            for (const quint32 id : editedFiles(*each, editedScans)) {
+                const ComparedItem scan = each->item(id);
+                if (!copiesOf(scan).empty())
+                    continue;
+                (each->isBefore() ? before : now).push_back(scan);
+                if (!m_folders.inItsPlace(scan))
+                    folders.insert(currentFolder(scan));
+            }
         }
+        for (std::vector<ComparedItem> *found : {&before, &now})
+            std::erase_if(
+                *found, [&](const ComparedItem &scan) { return !folders.contains(currentFolder(scan)); });
+        m_scans.emplace(before, now);
     }
-    return found->second.value(look);
+    return *m_scans;
 }
 
-// If people have edited and renamed scans, which have no capture date, or corrected the dates of photos and
-// named them after those, only the pictures tell which is which. The old date may still be there, because
-// exiftool keeps the original.
-std::vector<ComparedItem> FileMatches::withPictureOf(const ComparedItem &photo)
+static bool isScan(const ComparedItem &file)
 {
-    if (!photo.shot().hasPicture())
+    return file && file.shot().hasPicture() && !file.shot().captured;
+}
+
+// The one that people have made from this scan, or from which they have made it. They may have renumbered the
+// scans of a folder at the same time. But if there is only one, nobody could tell it from a new one.
+ComparedItem FileMatches::editedScan(const ComparedItem &scan)
+{
+    const ComparedItem found = isScan(scan) ? scans(*scan.version).partnerOf(scan) : ComparedItem();
+    if (!found || !scan.shot().hasKindOf(found.shot()))
         return {};
-    ComparedVersion &others = photo.otherVersion();
-    const ComparedItem inPlace = m_folders.inItsPlace(photo);
-    const QByteArray look = lookOf(photo.shot());
-    QList<quint32> alike = hasDateThere(photo) ? withNewDate(others, look) : editedFiles(others, look);
-    if (alike.size() > qsizetype(mostCandidates)) // such as blank pages
-        return {};
-    alike.removeOne(inPlace.id());
-    if (alike.isEmpty() || (inPlace && certainlyShowTheSame(photo, inPlace)))
-        return {};
-    photo.readThumbnail();
-    std::vector<ComparedItem> found;
-    for (const quint32 id : alike) {
-        const ComparedItem other = others.item(id);
-        other.readThumbnail();
-        const quint32 checksum = other.shot().thumbnailChecksum;
-        if (checksum && checksum == photo.shot().thumbnailChecksum)
-            found.push_back(other);
-    }
-    return found;
+    const bool isInSameFolder =
+        currentFolder(scan) == currentFolder(found) && !scan->parent == !found->parent;
+    const auto isUnread = [this](const ComparedItem &file) {
+        const ComparedItem inPlace = m_folders.inItsPlace(file);
+        return inPlace && !inPlace.shot().thumbnail;
+    };
+    return ((isInSameFolder && m_scans->hasRivals(scan) && m_scans->hasRivals(found))
+               || found.name() == scan.name())
+            && !isUnread(scan) && !isUnread(found)
+        ? found
+        : ComparedItem();
+}
+
+bool FileMatches::isOtherScan(const ComparedItem &before, const ComparedItem &now)
+{
+    if (!isScan(before) || !isScan(now))
+        return false;
+    const ComparedItem likeBefore = scans(*now.version).mostLike(before), likeNow = m_scans->mostLike(now);
+    return (likeBefore && likeBefore != now) || (likeNow && likeNow != before);
 }
 
 void FileMatches::removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file)
@@ -259,7 +312,7 @@ void FileMatches::removeUnlikely(std::vector<ComparedItem> &files, const Compare
         files, [&](const ComparedItem &other) { return other == inPlace || m_folders.hasStayed(other); });
     if (files.size() > mostCandidates && file.shot().thumbnail)
         std::erase_if(
-            files, [&](const ComparedItem &other) { return !showTheSame(file.shot(), other.shot()); });
+            files, [&](const ComparedItem &other) { return !file.shot().hasThumbnailOf(other.shot()); });
     if (files.size() > mostCandidates)
         std::erase_if(files, [&](const ComparedItem &other) { return !haveSimilarNames(file, other); });
     if (files.size() > mostCandidates)
@@ -269,41 +322,32 @@ void FileMatches::removeUnlikely(std::vector<ComparedItem> &files, const Compare
 std::vector<ComparedItem> FileMatches::candidates(const ComparedItem &file)
 {
     ComparedVersion &others = file.otherVersion();
-    std::vector<ComparedItem> found, edited = withPictureOf(file);
+    std::vector<ComparedItem> found, edited;
     if (file->modified || file->created) // the size alone says too little
         found = others.withFactsOf(file);
     for (const QByteArray &fact : lastingFacts(file)) {
         for (const quint32 other : editedFiles(others, fact))
             edited.push_back(others.item(other));
     }
+    const ComparedItem inPlace = m_folders.inItsPlace(file);
+    if (const QList<quint32> sameName =
+            inPlace ? QList<quint32>() : editedFiles(others, namePrefix + file.name());
+        sameName.size() <= qsizetype(mostCandidates)) {
+        for (const quint32 other : sameName)
+            edited.push_back(others.item(other));
+    }
+    if (!inPlace || !showTheSame(file, inPlace))
+        edited.push_back(editedScan(file));
+    std::erase(edited, ComparedItem());
     removeUnlikely(found, file);
     removeUnlikely(edited, file);
     for (const ComparedItem &other : edited) {
         if (!std::ranges::count(found, other))
             found.push_back(other);
     }
-    if (const ComparedItem inPlace = m_folders.inItsPlace(file))
+    if (inPlace)
         found.push_back(inPlace);
     return found;
-}
-
-// Different photos of a burst can have thumbnails of the same size. So if several files could be this one,
-// and another one than expected seems to show the same, the thumbnails themselves are compared.
-void FileMatches::compareThumbnails(const ComparedItem &file, const std::vector<ComparedItem> &candidates)
-{
-    if (candidates.size() < 2)
-        return;
-    std::vector<ComparedItem> alike;
-    std::ranges::copy_if(candidates, std::back_inserter(alike),
-        [own = file.shot()](const ComparedItem &other) { return showTheSame(own, other.shot()); });
-    const auto isExpected = [&](const ComparedItem &other) {
-        return m_folders.inItsPlace(file) == other || hasSameFacts(file, other);
-    };
-    if (alike.empty() || (alike.size() == 1 && isExpected(alike.front())))
-        return;
-    file.readThumbnail();
-    for (const ComparedItem &other : alike)
-        other.readThumbnail();
 }
 
 // All files that compete with each other, such as those of a burst, in pairs that could be the same file.
@@ -315,15 +359,12 @@ std::vector<FileMatches::Pair> FileMatches::rivalsOf(const ComparedItem &file)
     QSet<ComparedItem> known{file};
     for (size_t i = 0; i < rivals.size(); ++i) {
         const ComparedItem rival = rivals[i];
-        const std::vector<ComparedItem> found = candidates(rival);
-        compareThumbnails(rival, found);
-        for (const ComparedItem &other : found) {
-            const auto pair =
-                rival.version == file.version ? std::pair(rival, other) : std::pair(other, rival);
+        for (const ComparedItem &other : candidates(rival)) {
+            const auto pair = rival.version->isBefore() ? std::pair(rival, other) : std::pair(other, rival);
             if (m_closest.contains(other) || compared.contains(pair))
                 continue;
             compared.insert(pair);
-            const int points = likeness(rival, other);
+            const int points = likeness(pair.first, pair.second);
             if (points == 0)
                 continue;
             pairs.push_back({points, pair.first, pair.second});
@@ -349,10 +390,8 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
     };
     QMultiHash<ComparedItem, Partner> partners;
     for (const Pair &pair : pairs) {
-        if (pair.likeness >= sameCaptureDate) {
-            partners.insert(pair.here, {pair.likeness, pair.there});
-            partners.insert(pair.there, {pair.likeness, pair.here});
-        }
+        partners.insert(pair.before, {pair.likeness, pair.now});
+        partners.insert(pair.now, {pair.likeness, pair.before});
     }
     // Photos that were twins from the beginning can't be told apart in this way.
     const auto isOnlyOriginal = [&](const ComparedItem &file, const Partner &edited) {
@@ -360,13 +399,13 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
             [&](const Partner &other) { return other.file != file && other.likeness >= edited.likeness; });
     };
     const auto isOriginalOf = [&](const ComparedItem &file, const Partner &edited) {
-        return edited.file->created == file->created && showTheSame(file.shot(), edited.file.shot())
+        return edited.file->created == file->created && showTheSame(file, edited.file)
             && isOnlyOriginal(file, edited);
     };
     for (Pair &pair : pairs) {
         const bool isUnchanged = pair.likeness >= sameFacts;
         for (const auto &[backup, file] :
-            {std::pair(pair.here, pair.there), std::pair(pair.there, pair.here)}) {
+            {std::pair(pair.before, pair.now), std::pair(pair.now, pair.before)}) {
             const bool isNewer = file->created && backup->created != file->created;
             if (!isUnchanged && !isNewer)
                 continue;
@@ -384,9 +423,8 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
 // the same folders and in the same order.
 static bool areExchangeable(const ComparedItem &file, const ComparedItem &other)
 {
-    const bool isScan =
-        !file.shot().captured && file.shot().hasPicture() && showTheSame(file.shot(), other.shot());
-    return isScan || (hasSameFacts(file, other) && certainlyShowTheSame(file, other));
+    const bool isScan = !file.shot().captured && file.shot().isPhoto;
+    return showTheSame(file, other) && (isScan || hasSameFacts(file, other));
 }
 
 // Begins with the pairs that are most alike. Two files are the same if neither of them is as much like a
@@ -401,28 +439,26 @@ void FileMatches::match(std::vector<Pair> pairs)
         at = alike.end();
         std::vector<Pair> open;
         std::ranges::copy_if(alike, std::back_inserter(open),
-            [&](const Pair &pair) { return !taken.contains(pair.here) && !taken.contains(pair.there); });
+            [&](const Pair &pair) { return !taken.contains(pair.before) && !taken.contains(pair.now); });
         std::ranges::sort(open, {}, [this](const Pair &pair) {
-            const bool hasMoved = m_folders.folderOf(pair.here) != pair.there.folder();
-            return std::tuple(hasMoved, pair.here.name(), pair.there.name());
+            const bool hasMoved = m_folders.folderOf(pair.before) != pair.now.folder();
+            return std::tuple(hasMoved, pair.before.name(), pair.now.name());
         });
         QHash<ComparedItem, int> chances; // in how many of these pairs each file is
         for (const Pair &pair : open) {
-            for (const ComparedItem &file : {pair.here, pair.there}) {
+            for (const ComparedItem &file : {pair.before, pair.now}) {
                 taken.insert(file);
                 ++chances[file];
             }
         }
-        for (const auto &[likeness, here, there] : open) {
-            if (chances[here] != chances[there] || m_closest.value(here) || m_closest.value(there)
-                || (chances[here] > 1 && !areExchangeable(here, there)))
+        for (const auto &[likeness, before, now] : open) {
+            if (chances[before] != chances[now] || m_closest.value(before) || m_closest.value(now)
+                || (chances[before] > 1 && !areExchangeable(before, now)))
                 continue;
-            m_closest.insert(here, there);
-            m_closest.insert(there, here);
+            m_closest.insert(before, now);
+            m_closest.insert(now, before);
         }
-        for (const Pair &pair : open) {
-            if (pair.likeness >= sameFacts)
-                m_unclear.unite({pair.here, pair.there});
-        }
+        for (const Pair &pair : open)
+            m_unclear.unite({pair.before, pair.now});
     }
 }

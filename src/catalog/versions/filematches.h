@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/versions/foldermatches.h"
+#include "catalog/versions/scanmatches.h"
 
 #include <QSet>
 #include <map>
@@ -9,43 +10,48 @@
 // Each value that two files share makes it more likely that they are the same. The most important ones are
 // first:
 //   - size and dates, which stay the same unless the file was edited,
-//   - capture date and thumbnail, which survive most edits,
-//   - name, creation date and place. A name also counts if people have only added to it.
+//   - what survives an edit: picture, capture date, sound, and pages,
+//   - name and place. A name also counts if people have only added to it.
 class FileMatches {
 public:
-    explicit FileMatches(FolderMatches &folders);
+    // `updated` is when the catalog was updated the time before.
+    FileMatches(FolderMatches &folders, TMTime updated);
 
     // The one file of the other version that is most likely the same. None if several are equally likely.
     ComparedItem closest(const ComparedItem &file);
-    // Whether there is none because several files have the same size and dates.
+    // Whether there is none because several files are equally likely.
     bool isUnclear(const ComparedItem &file);
+    // Whether the new file is certainly another one, rather than an edited version of the old one.
+    bool areDifferent(const ComparedItem &before, const ComparedItem &now);
 
 private:
     struct Pair {
         int likeness;
-        ComparedItem here, there;
+        ComparedItem before, now;
     };
 
     std::vector<Pair> rivalsOf(const ComparedItem &file);
     std::vector<ComparedItem> candidates(const ComparedItem &file);
-    void compareThumbnails(const ComparedItem &file, const std::vector<ComparedItem> &candidates);
     void removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file);
     QList<quint32> editedFiles(ComparedVersion &version, const QByteArray &lastingFact);
-    // Whether a new or changed file of the other version has the photo's capture date and looks the same.
-    bool hasDateThere(const ComparedItem &photo);
-    // Photos with this look whose date isn't there, such as those whose dates were corrected.
-    QList<quint32> withNewDate(ComparedVersion &version, const QByteArray &look);
-    std::vector<ComparedItem> withPictureOf(const ComparedItem &photo);
-    int likeness(const ComparedItem &file, const ComparedItem &other);
-    bool areDifferent(const ComparedItem &file, const ComparedItem &other);
-    bool isShownThere(const ComparedItem &photo);
+    const ScanMatches &scans(ComparedVersion &version);
+    ComparedItem currentFolder(const ComparedItem &file);
+    ComparedItem editedScan(const ComparedItem &scan);
+    bool isOtherScan(const ComparedItem &before, const ComparedItem &now);
+    int likeness(const ComparedItem &before, const ComparedItem &now);
+    bool mayBeFiledAway(const ComparedItem &before, const ComparedItem &now);
+    bool isShownThere(const ComparedItem &file);
+    bool wasTakenLater(const ComparedItem &before, const ComparedItem &now);
+    bool isErasedCard(ComparedVersion &before);
     static void preferEditedFiles(std::vector<Pair> &pairs);
     void match(std::vector<Pair> pairs);
 
     FolderMatches &m_folders;
+    const TMTime m_updated;
     QHash<ComparedItem, ComparedItem> m_closest; // results for both versions
-    QSet<ComparedItem> m_unclear; // all that had a file like them; see isUnclear()
+    QSet<ComparedItem> m_unclear; // all that had a rival; see isUnclear()
     QHash<ComparedItem, bool> m_shownThere;
-    std::map<ComparedVersion *, QHash<QByteArray, QList<quint32>>> m_edited,
-        m_withNewDate; // filled when first needed
+    std::map<ComparedVersion *, QHash<QByteArray, QList<quint32>>> m_edited; // filled when first needed
+    std::optional<ScanMatches> m_scans; // the same
+    std::optional<bool> m_isErasedCard; // once somebody has asked
 };

@@ -1,6 +1,6 @@
 #include "catalog/versions/foldermatches.h"
 
-#include "catalog/versions/copiedfiles.h"
+#include "core/files/backupnames.h"
 
 #include <algorithm>
 #include <map>
@@ -60,18 +60,14 @@ ComparedItem FolderMatches::namesake(const ComparedItem &item, bool isOneFile)
                                    : ComparedItem();
 }
 
-// A program may have kept the original when it edited a file. Then people go on with the edited one, although
-// the original has the number.
+// People go on with the edited file, even if a program has kept the original, which has the number.
 static ComparedItem withSameNumber(const ComparedItem &item)
 {
     const ComparedItem found = item.otherVersion().withNumberOf(item);
-    if (!found || !item->isOneFile() || !hasSameContent(item, found))
+    if (!found || !item->isOneFile())
         return found;
-    const bool isOneOfSeveral =
-        item.otherVersion().withFactsOf(item).size() > 1 || item.version->withFactsOf(found).size() > 1;
-    const bool mayBeKept = mayBeBackup(item, found) || mayBeBackup(found, item);
-    return (isOneOfSeveral || !mayBeKept) && areUnrelatedNames(item.name(), found.name()) ? found
-                                                                                          : ComparedItem();
+    return nameInBackup(item.name()).isEmpty() == nameInBackup(found.name()).isEmpty() ? found
+                                                                                       : ComparedItem();
 }
 
 ComparedItem FolderMatches::recognize(const ComparedItem &item)
@@ -182,7 +178,7 @@ ComparedItem FolderMatches::findFilesOf(const ComparedItem &folder)
             found = folder.otherVersion().withFactsOf(child);
             std::erase_if(found, [name = child.name()](const ComparedItem &twin) {
                 const QByteArray other = twin.name();
-                return other != name && !isNameOfBackup(name, other) && !isNameOfBackup(other, name);
+                return other != name && !areFileAndBackup(name, other);
             });
         } else if (const ComparedItem there = whereFilesAre(child)) {
             found = {there};
@@ -208,32 +204,24 @@ ComparedItem FolderMatches::findFilesOf(const ComparedItem &folder)
     return found;
 }
 
-// For folders without files that could tell more.
+// For folders without files that could tell more: the only missing one with the same creation date. If there
+// are several, those with the same name are meant.
 ComparedItem FolderMatches::renamedFolder(const ComparedItem &folder)
 {
-    if (!folder->created)
+    const auto missing = [&](ComparedVersion &version) {
+        std::vector<ComparedItem> found = version.withFactsOf(folder);
+        std::erase_if(found, [this](const ComparedItem &other) { return bool(namesake(other)); });
+        const auto hasOtherName = [&](const ComparedItem &other) { return other.name() != folder.name(); };
+        if (!std::ranges::all_of(found, hasOtherName))
+            std::erase_if(found, hasOtherName);
+        return found;
+    };
+    if (!folder->created || missing(*folder.version).size() != 1)
         return {};
-    const ComparedItem parent = folderOf(folder);
-    std::vector<ComparedItem> namesakes, neighbors, missingHere;
-    for (const ComparedItem &found : folder.otherVersion().withFactsOf(folder)) {
-        if (namesake(found))
-            continue;
-        if (found.name() == folder.name())
-            namesakes.push_back(found);
-        else if (found->parent == parent.id() && (parent || !folder->parent))
-            neighbors.push_back(found);
-    }
-    if (!namesakes.empty())
-        return namesakes.size() == 1 ? namesakes.front() : ComparedItem();
-    std::ranges::copy_if(folder.version->withFactsOf(folder), std::back_inserter(missingHere),
-        [&](const ComparedItem &other) { return other->parent == folder->parent && !namesake(other); });
-    // If several were renamed, only those whose contents haven't changed can be told apart.
-    if (neighbors.size() > 1 || missingHere.size() > 1) {
-        for (std::vector<ComparedItem> *folders : {&neighbors, &missingHere})
-            std::erase_if(
-                *folders, [&](const ComparedItem &other) { return other->modified != folder->modified; });
-    }
-    return neighbors.size() == 1 && missingHere.size() == 1 ? neighbors.front() : ComparedItem();
+    const std::vector<ComparedItem> found = missing(folder.otherVersion());
+    const bool isClear = found.size() == 1
+        && (found.front().name() == folder.name() || found.front().folder() == folderOf(folder));
+    return isClear ? found.front() : ComparedItem();
 }
 
 // An archive or disk image is one file on the disk. Its contents tell less, because they may be in several.

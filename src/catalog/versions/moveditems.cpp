@@ -4,6 +4,7 @@
 #include "catalog/versions/copiedfiles.h"
 #include "catalog/versions/filematches.h"
 #include "catalog/versions/zonechange.h"
+#include "core/files/backupnames.h"
 #include "core/files/fileengine.h"
 
 #include <algorithm>
@@ -25,37 +26,22 @@ private:
     ComparedItem mostLikelyFormer(const ComparedItem &now, const ComparedItem &likely);
     bool isBackupOfAnother(const ComparedItem &now, const ComparedItem &before);
     ComparedItem besideItsPhoto(const ComparedItem &sidecar);
-    bool isEdited(const ComparedItem &before, const ComparedItem &now);
     bool hasTakenNameOf(const ComparedItem &before, const ComparedItem &now);
-    bool isOlderThanUpdate(const ComparedItem &now) const;
-    bool wasTakenLater(const ComparedItem &before, const ComparedItem &now);
-    bool isCard(); // a camera's memory card
-    bool isErasedCard();
-    bool hasLeft(const ComparedItem &before);
-    bool hasMovedElsewhere(const ComparedItem &before, const ComparedItem &now);
     ComparedItem closestOrInPlace(const ComparedItem &before);
     std::vector<ComparedItem> backups(const ComparedItem &before);
     ComparedItem originalOfBackup(const ComparedItem &now);
-    bool isRestored(const ComparedItem &edited, const ComparedItem &backup, const ComparedItem &now);
     ComparedItem withSameComment(const ComparedItem &item);
     ComparedItem onlyUnknownFile(ComparedVersion &version, const QByteArray &comment);
 
     ComparedVersion m_before, m_now;
     FolderMatches m_folders;
-    FileMatches m_files{m_folders};
-    const TMTime m_updated;
+    FileMatches m_files;
     QHash<QByteArray, std::pair<ComparedItem, ComparedItem>> m_withComment; // see withSameComment()
-    std::optional<bool> m_isErasedCard; // once somebody has asked
 };
 
 static bool isXmp(const QByteArray &name)
 {
     return name.toLower().endsWith(".xmp");
-}
-
-static int secondOf(TMLongDateTime date)
-{
-    return convTMLongDateTimeToNSDate(date).time().second();
 }
 
 static QByteArray withoutExtension(const QByteArray &name)
@@ -67,10 +53,9 @@ MovedItems::Comparison::Comparison(const ItemData &before, const Thumbnails &thu
     const ItemData &now, const Thumbnails &thumbnailsNow, TMTime updated)
     : m_before(before, thumbnailsBefore)
     , m_now(now, thumbnailsNow)
-    , m_updated(updated)
+    , m_files(m_folders, updated)
 {
     m_before.compareWith(m_now);
-    m_now.compareWith(m_before);
 }
 
 ComparedItem MovedItems::Comparison::formerly(const ComparedItem &now, const ComparedItem &likely)
@@ -86,8 +71,7 @@ ComparedItem MovedItems::Comparison::formerly(const ComparedItem &now, const Com
 // backup.
 bool MovedItems::Comparison::isBackupOfAnother(const ComparedItem &now, const ComparedItem &before)
 {
-    const QByteArray name = before.name();
-    const QByteArray photo = nameInBackup(now.name(), name.sliced(extensionStart(name)));
+    const QByteArray photo = nameInBackup(now.name());
     const ComparedItem beside = photo.isEmpty() ? ComparedItem() : m_now.childNamed(now->parent, photo, true);
     if (!beside || !m_folders.hasStayed(beside))
         return false;
@@ -101,15 +85,14 @@ ComparedItem MovedItems::Comparison::mostLikelyFormer(const ComparedItem &now, c
         return original;
     if (const ComparedItem sidecar = besideItsPhoto(now))
         return sidecar;
+    if (const ComparedItem closest = m_files.closest(now))
+        return closest;
     ComparedItem inPlace = m_folders.inItsPlace(now);
-    const ComparedItem closest = m_files.closest(now);
-    if (closest && closest != inPlace)
-        return isRestored(inPlace, closest, now) ? inPlace : closest;
     if (!inPlace && likely && (!m_folders.inItsPlace(likely) || hasSameContent(likely, now)))
         inPlace = likely;
     if (!inPlace)
         return withSameComment(now);
-    return isEdited(inPlace, now) ? inPlace : ComparedItem();
+    return m_files.areDifferent(inPlace, now) || hasTakenNameOf(inPlace, now) ? ComparedItem() : inPlace;
 }
 
 // Programs leave people's comments with the file. If a document was edited and renamed, nothing else may be
@@ -161,116 +144,16 @@ ComparedItem MovedItems::Comparison::besideItsPhoto(const ComparedItem &sidecar)
     return {};
 }
 
-// Whether both show or play the same, so that only metadata can have changed. Different songs and videos can
-// have the same cover.
-static bool differOnlyInMetadata(const ComparedItem &before, const ComparedItem &now)
-{
-    const Shot a = before.shot(), b = now.shot();
-    if (a.length != b.length)
-        return false;
-    if (a.content && b.content)
-        return a.content == b.content;
-    return a.sound ? a.hasTitleOf(b) : certainlyShowTheSame(before, now);
-}
-
-// Whether not even an edit can have made one of the other.
-static bool areDifferentSongs(const Shot &a, const Shot &b)
-{
-    return !a.hasContentOf(b) && !a.title.isEmpty() && !b.title.isEmpty() && a.title != b.title;
-}
-
-// Whether somebody edited the old file, rather than put another one in its place.
-bool MovedItems::Comparison::isEdited(const ComparedItem &before, const ComparedItem &now)
-{
-    const Shot a = before.shot(), b = now.shot();
-    const bool isOneShot = a.hasDateOf(b), looksOther = !showTheSame(a, b);
-    if (wasTakenLater(before, now) && !certainlyShowTheSame(before, now))
-        return false;
-    // People even correct a photo's capture date. But they don't change its exposure.
-    if (areDifferentPhotos(a, b)
-        && (!a.hasExposureOf(b) || isOlderThanUpdate(now) || hasMovedElsewhere(before, now)))
-        return false;
-    if (!isOneShot && hasTakenNameOf(before, now))
-        return false;
-    const bool isOfSameBurst =
-        isOneShot && looksOther && before->modified == now->modified && hasLeft(before);
-    const bool isCopyOfAnother = (isRenamedCopy(now) && !differOnlyInMetadata(before, now))
-        || (looksOther && !isOneShot && isCopiedPhoto(now));
-    return !isOfSameBurst && !isCopyOfAnother;
-}
-
-// Whether the old file was renamed or moved, and this is a new one with its old name, such as the next scan.
-// Then the old file was edited in its new place, or still has its creation date. A copy wouldn't have that.
-// Some disks and servers don't store creation dates, so people may have copied the file before they edited
-// it. There, what people wrote stays with the content that they wrote it about.
+// Whether the old file was renamed or moved, and this is a new one with its old name, such as the next bill.
+// If the old one has a new creation date, it's just a copy. If it was edited, too, the new one may still be a
+// part of it.
 bool MovedItems::Comparison::hasTakenNameOf(const ComparedItem &before, const ComparedItem &now)
 {
     const ComparedItem moved = m_files.closest(before);
-    const bool haveSameCreation = before->created && now->created == before->created;
-    return moved && moved != now && !haveSameCreation
-        && (moved->created == before->created || !hasSameContent(before, moved))
-        && (areDifferentSongs(before.shot(), now.shot()) || !mayBeBackup(moved, before))
-        && !hasSameContent(before, now) && !differOnlyInMetadata(before, now);
-}
-
-// Whether the file was already on the disk when the catalog was last updated, and nobody has edited it since.
-// Catalogs store no seconds, so an edit in that very minute is possible.
-bool MovedItems::Comparison::isOlderThanUpdate(const ComparedItem &now) const
-{
-    return now->modified && now->created && now->modified < m_updated && now->created <= m_updated;
-}
-
-// Whether this was taken after the catalog's last update, so that it can't be the old one with a corrected
-// date. On a trip, people may correct dates to another time zone than that of this computer, but then the
-// seconds stay the same. Scans and films also get a new date when programs save them, so these count only on
-// a card that was erased, or if a film has become longer on a card.
-bool MovedItems::Comparison::wasTakenLater(const ComparedItem &before, const ComparedItem &now)
-{
-    const Shot a = before.shot(), b = now.shot();
-    if (!m_updated || !a.taken || b.taken <= std::max(m_updated, a.taken))
+    if (!moved || moved == now || hasSameContent(before, now) || isNameOfBackup(moved.name(), before.name()))
         return false;
-    const bool isOtherPhoto = a.hasExposure() && b.hasExposure() && a.taken <= m_updated
-        && secondOf(a.captured) != secondOf(b.captured);
-    return isOtherPhoto || (isCard() && b.length > a.length) || isErasedCard();
-}
-
-bool MovedItems::Comparison::isCard()
-{
-    return bool(m_now.childNamed(0, "DCIM", false));
-}
-
-// Whether none of the photos and films that were on the card is still there.
-bool MovedItems::Comparison::isErasedCard()
-{
-    if (!m_isErasedCard) {
-        const auto isStillThere = [this](const ComparedVersion::Entry &entry) {
-            const ComparedItem before = m_before.item(entry.item), now = m_folders.inItsPlace(before);
-            return now && before.shot().taken
-                && (m_folders.hasStayed(before) || certainlyShowTheSame(before, now));
-        };
-        m_isErasedCard = isCard() && std::ranges::none_of(m_before.byFacts(), isStillThere);
-    }
-    return *m_isErasedCard;
-}
-
-// Whether the unchanged old file is in a new place now, and isn't just a backup that a program left there.
-bool MovedItems::Comparison::hasLeft(const ComparedItem &before)
-{
-    std::vector<ComparedItem> found = copiesOf(before);
-    std::erase_if(found, [&](const ComparedItem &copy) {
-        const bool mayBeOtherPhoto = before.shot().thumbnail && !copy.shot().thumbnail;
-        return mayBeOtherPhoto || m_folders.hasStayed(copy);
-    });
-    return before->size() > 0 && !found.empty() && std::ranges::none_of(found, [&](const ComparedItem &copy) {
-        return isNameOfBackup(copy.name(), before.name());
-    });
-}
-
-// Whether the old file is certainly somewhere else than in `now`.
-bool MovedItems::Comparison::hasMovedElsewhere(const ComparedItem &before, const ComparedItem &now)
-{
-    const ComparedItem elsewhere = m_files.closest(before);
-    return (elsewhere && elsewhere != now) || hasCopy(before);
+    return hasSameContent(before, moved) ? moved->created == before->created
+                                         : !ScanMatches({before}, {now}).areSurelySame(before, now);
 }
 
 ComparedItem MovedItems::Comparison::closestOrInPlace(const ComparedItem &before)
@@ -286,11 +169,8 @@ std::vector<ComparedItem> MovedItems::Comparison::backups(const ComparedItem &be
     if (!edited)
         return {};
     std::vector<ComparedItem> found = copiesOf(before);
-    const quint32 oldFolder = m_folders.folderOf(before).id();
-    std::erase_if(found, [&](const ComparedItem &copy) {
-        return copy == edited || (copy->parent != oldFolder && copy->parent != edited->parent)
-            || !isBackupOf(copy, before, edited);
-    });
+    std::erase_if(
+        found, [&](const ComparedItem &copy) { return copy == edited || !isBackupOf(copy, before, edited); });
     return found;
 }
 
@@ -299,11 +179,6 @@ std::vector<ComparedItem> MovedItems::Comparison::backups(const ComparedItem &be
 ComparedItem MovedItems::Comparison::originalOfBackup(const ComparedItem &now)
 {
     std::vector<ComparedItem> originals = copiesOf(now);
-    const auto isSameBackup = [&](const ComparedItem &before) {
-        return before.name() == now.name() && !m_folders.hasStayed(before);
-    };
-    if (std::ranges::any_of(originals, isSameBackup)) // the catalog already had it, in another folder
-        return {};
     std::erase_if(originals,
         [&](const ComparedItem &original) { return std::ranges::count(backups(original), now) == 0; });
     if (originals.size() > 1) {
@@ -314,14 +189,6 @@ ComparedItem MovedItems::Comparison::originalOfBackup(const ComparedItem &now)
     const auto edited = std::ranges::find_if(originals,
         [&](const ComparedItem &original) { return !hasSameContent(original, closestOrInPlace(original)); });
     return edited != originals.end() ? *edited : originals.empty() ? ComparedItem() : originals.front();
-}
-
-// Programs can replace an edited photo with the original that they had kept under another name.
-bool MovedItems::Comparison::isRestored(
-    const ComparedItem &edited, const ComparedItem &backup, const ComparedItem &now)
-{
-    return edited && isNameOfBackup(backup.name(), edited.name()) && !hasMovedElsewhere(edited, now)
-        && !areDifferentPhotos(edited.shot(), now.shot());
 }
 
 std::vector<ComparedItem> MovedItems::Comparison::findAll(const ComparedItem &before)

@@ -6,15 +6,17 @@
 #include <vector>
 
 // Tells which file was which, after a catalog was made again from its volume. Meanwhile, people may have
-// renamed, moved, exchanged and edited files and folders, or put new photos where others were.
-//   - Folders are recognized by the files in them (FolderMatches).
-//   - If files have numbers on the disk, these tell which one was edited and renamed, and which of several
-//     that look the same is which.
-//   - Otherwise, an unchanged file in its old place is the same one.
-//   - If it isn't there, it's the one that is most like it: in size and dates, in its picture, in its name
-//     (FileMatches).
-//   - If that isn't clear, it's the one in its old place, unless that must be another one.
-//   - A file that has nothing else in common with the old ones is the only missing one with its comment.
+// renamed, moved, exchanged and edited files and folders, or put new ones where others were. The first of
+// these principles that applies decides:
+//   - Folders are known by their numbers on the disk, or else by the files in them (FolderMatches).
+//   - An unchanged file is the same one, wherever it is. Among equals, its number tells.
+//   - What is certainly another file isn't the old one, even under its name (FileMatches::areDifferent()).
+//   - Edited files are known by what survives an edit, and the most alike find each other first
+//   (FileMatches).
+//   - A file that has taken the name of one that is elsewhere now is new, unless that one is called like a
+//     backup (core/files/backupnames.h).
+//   - Otherwise, the name decides: in the old place or, for a text that is missing there, in another one.
+//   - What is still equally likely is unclear.
 class MovedItems {
 public:
     // Only compares the sizes of thumbnails.

@@ -17,6 +17,8 @@ Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
         shot.format = quint64(media->tmmiType) << 32 | media->tmmiSortValue2;
         shot.length = media->tmmiSortValue1;
         shot.isPhoto = miIsPhotoMediaInfo(*media);
+        if (shot.isPhoto)
+            shot.size = {int(miGetWidth(*media)), int(miGetHeight(*media))};
         if (miIsAudioMediaInfo(*media) && media->tmmiSortValue1)
             shot.sound = quint32(media->tmmiType) << 16 | media->tmmiSortValue1;
     }
@@ -59,11 +61,4 @@ bool showTheSame(const Shot &a, const Shot &b)
 bool haveDifferentDates(const Shot &a, const Shot &b)
 {
     return a.captured && b.captured && a.captured != b.captured;
-}
-
-// People can change a photo's capture date, but then its picture stays the same.
-bool areDifferentPhotos(const Shot &a, const Shot &b)
-{
-    return a.captured && b.captured && (a.captured != b.captured || !a.hasExposureOf(b))
-        && !showTheSame(a, b);
 }

@@ -2,6 +2,7 @@
 
 #include "catalog/versions/thumbnails.h"
 
+#include <QSize>
 #include <array>
 
 // What a catalog knows about the picture or sound in a file. It tells the photos of a burst apart, which can
@@ -11,6 +12,7 @@ struct Shot {
     TMTime taken = 0; // the same without seconds, but also known for all films
     std::array<double, 4> exposure = {};
     quint64 format = 0; // kind of file, width and height
+    QSize size = {0, 0}; // of a photo, in pixels
     bool isPhoto = false;
     quint16 length = 0; // seconds of a song or video, pages of a document, bit depth of a photo
     quint64 thumbnail = 0; // its size, which is hardly ever the same for two different photos
@@ -34,4 +36,3 @@ struct Shot {
 
 bool showTheSame(const Shot &a, const Shot &b);
 bool haveDifferentDates(const Shot &a, const Shot &b); // false if one is unknown
-bool areDifferentPhotos(const Shot &a, const Shot &b);

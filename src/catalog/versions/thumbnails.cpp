@@ -26,17 +26,17 @@ public:
     }
     CatalogFile(const CatalogFile &) = delete;
 
-    quint32 checksum(const BLOBReaderRef::Entry &block)
+    QByteArray read(const BLOBReaderRef::Entry &block)
     {
         if (!m_hasBlocks || !block.length || !mayRead())
-            return 0;
+            return {};
         QElapsedTimer time;
         time.start();
         QByteArray bytes(block.length, Qt::Uninitialized);
         quint64 done = 0;
         const int error = feReadFromFile(m_file, block.offset, block.length, bytes.data(), &done);
         m_nanoseconds += time.nsecsElapsed();
-        return !error && done == block.length ? crc32withInitialCrc32(bytes) : 0;
+        return !error && done == block.length ? bytes : QByteArray();
     }
 
 private:
@@ -56,14 +56,20 @@ private:
     qint64 m_nanoseconds = 0; // spent reading
     bool m_givesUp = false;
 };
+
+quint32 checksumOf(const QByteArray &bytes)
+{
+    return bytes.isEmpty() ? 0 : crc32withInitialCrc32(bytes);
+}
 }
 
 Thumbnails storedThumbnails(const ItemData &data, const QString &catalogFile)
 {
     const auto find = [data](quint32 item) { return findBlock(data, item, BlockType::Thumbnail); };
     const auto file = std::make_shared<CatalogFile>(catalogFile, data.blocks.file());
+    const auto read = [=](quint32 item) { return file->read(find(item)); };
     return {[=](quint32 item) { return quint64(find(item).length); },
-        [=](quint32 item) { return file->checksum(find(item)); }};
+        [=](quint32 item) { return checksumOf(read(item)); }, read};
 }
 
 Thumbnails thumbnailsIn(const ItemData &data, const BLOBWriterRef &blocks)
@@ -72,11 +78,10 @@ Thumbnails thumbnailsIn(const ItemData &data, const BLOBWriterRef &blocks)
         return blocks.dbBlockStoreGetBlockSize(item, BlockType::Thumbnail);
     };
     const auto owner = [=](quint32 item) { return size(item) ? item : blocksOfItem(data, item); };
-    const auto checksum = [=, &blocks](quint32 item) {
+    const auto read = [=, &blocks](quint32 item) {
         QByteArray bytes;
-        return blocks.dbBlockStoreReadBlock(owner(item), BlockType::Thumbnail, &bytes)
-            ? 0
-            : crc32withInitialCrc32(bytes);
+        return blocks.dbBlockStoreReadBlock(owner(item), BlockType::Thumbnail, &bytes) ? QByteArray() : bytes;
     };
-    return {[=](quint32 item) { return size(owner(item)); }, checksum};
+    return {[=](quint32 item) { return size(owner(item)); },
+        [=](quint32 item) { return checksumOf(read(item)); }, read};
 }

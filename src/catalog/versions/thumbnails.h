@@ -7,13 +7,16 @@
 struct ThumbnailFacts {
     quint64 size = 0;
     quint32 checksum = 0;
+    QByteArray picture = {}; // only if the file has no capture date that tells which one it is
 };
 
 // Tells the thumbnails of one version of a catalog apart. Different photos hardly ever have thumbnails of the
 // same size, so most of them are never read.
 struct Thumbnails {
     std::function<quint64(quint32 item)> size;
-    std::function<quint32(quint32 item)> checksum; // reads it; 0 if that isn't possible or takes too long
+    // These read it. 0 and empty if that isn't possible or takes too long.
+    std::function<quint32(quint32 item)> checksum;
+    std::function<QByteArray(quint32 item)> picture = {};
 };
 
 // Whether the thumbnails could be the same. If one wasn't read, the sizes must do.

@@ -1,12 +1,12 @@
 #include "cataloging/folders/itemfollower.h"
 
 #include "catalog/records/foldernumber.h"
-#include "catalog/versions/copiedfiles.h"
 #include "catalog/versions/moveditems.h"
 #include "cataloging/update/metadataupdater.h"
 #include "cataloging/update/previousversion.h"
 #include "core/base/parallel.h"
 #include "core/feedback/progress.h"
+#include "core/files/backupnames.h"
 #include "core/files/fileengine.h"
 #include "core/files/readcheck.h"
 
@@ -215,7 +215,13 @@ void ItemFollower::match()
             return thumbnailOf(item).checksum;
         return m_thumbnails.checksum(file ? file->equal : item);
     };
-    const Thumbnails thumbnailsNow = {[=](quint32 item) { return thumbnailOf(item).size; }, checksumOf};
+    const auto pictureOf = [=, this](quint32 item) {
+        const FoundItem *file = found(item);
+        return file && (!file->equal || file->wasRead) ? thumbnailOf(item).picture
+                                                       : m_thumbnails.picture(file ? file->equal : item);
+    };
+    const Thumbnails thumbnailsNow = {
+        [=](quint32 item) { return thumbnailOf(item).size; }, checksumOf, pictureOf};
     m_moved = std::make_unique<MovedItems>(
         m_catalog.data(), m_thumbnails, m_now, thumbnailsNow, m_catalog.block().mCatalogUpdated);
     m_heirs.clear();
@@ -380,23 +386,27 @@ bool ItemFollower::mayComeFromElsewhere(const Progress &progress) const
     };
     QSet<quint64> dates;
     QSet<Content> contents;
+    QSet<QByteArray> names; // texts may have nothing else left
     for (size_t i = 0; i < all().size(); ++i) {
         const FoundItem &file = all()[i];
         if (m_owners.contains(idOf(i)) || file.item.record.isFolder())
             continue;
+        if (!file.replaced)
+            names.insert(file.name());
         dates.insert(captureDate(file.item.values.value(ItemField::Details)));
         if (file.item.record.size() > 0)
             contents.insert(contentOf(m_version->withFormerDates(file.item.record, file.likely)));
     }
     dates.remove(0);
-    if (dates.isEmpty() && contents.isEmpty())
+    if (dates.isEmpty() && contents.isEmpty() && names.isEmpty())
         return false;
     std::vector<const ItemRecord *> items;
     memWalkDynArray(m_catalog.data().items, [&](quint64, const void *entry) {
         const auto &item = *static_cast<const ItemRecord *>(entry);
         const auto details = [&] { return fieldOfItem(m_catalog.data(), item.id, ItemField::Details); };
         if (!item.isFolder() && m_valued.contain(item)
-            && (contents.contains(contentOf(item)) || dates.contains(captureDate(details().toByteArray())))
+            && (contents.contains(contentOf(item)) || names.contains(nameBefore(item.id))
+                || dates.contains(captureDate(details().toByteArray())))
             && !wasInside(item.id))
             items.push_back(&item);
         return true;

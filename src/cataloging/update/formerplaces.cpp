@@ -1,10 +1,10 @@
 #include "cataloging/update/formerplaces.h"
 
 #include "catalog/records/foldernumber.h"
-#include "catalog/versions/copiedfiles.h"
 #include "catalog/versions/zonechange.h"
 #include "cataloging/update/jolietname.h"
 #include "cataloging/update/scansource.h"
+#include "core/files/backupnames.h"
 #include "platform/files/attributes.h"
 
 #include <algorithm>
@@ -96,7 +96,8 @@ const ItemRecord *FormerPlaces::ofNumbered(const FoundEntry &entry, const FoundF
         return nullptr;
     const bool isSame = now.isOneFile()
         ? item->size() == now.size() && m_shifts.isSameMoment(item->modified, now.modified)
-            && areUnrelatedNames(m_items.diskName(*item).toByteArray(), entry.catalogName().toByteArray())
+            && m_items.diskName(*item) != entry.catalogName()
+            && !areFileAndBackup(m_items.diskName(*item).toByteArray(), entry.catalogName().toByteArray())
         : m_shifts.isSameBirth(item->created, now.created) || zoneShiftBetween(item->created, now.created);
     if (!isSame)
         return nullptr;

@@ -311,7 +311,8 @@ std::optional<ThumbnailFacts> VXMetadataUpdater::readNewFile(const catSettingsBl
     item.values.insert(found.allValues());
     item.record.flags = (item.record.flags & ~ItemFlag::Label) | quint32(label) << ItemFlag::LabelShift
         | flagsOfValues(item.values);
-    return ThumbnailFacts{quint64(found.thumbnail.size()), crc32withInitialCrc32(found.thumbnail)};
+    return ThumbnailFacts{quint64(found.thumbnail.size()), crc32withInitialCrc32(found.thumbnail),
+        found.details.number(ItemDetail::CaptureDate) ? QByteArray() : found.thumbnail};
 }
 
 Result VXMetadataUpdater::takeFindings(

@@ -1,0 +1,112 @@
+#include "catalog/versions/scanmatches.h"
+
+#include "core/base/parallel.h"
+#include "core/formats/graypicture.h"
+#include "core/formats/imagedata.h"
+
+#include <QThread>
+#include <QTransform>
+
+namespace {
+struct Scan {
+    ComparedItem item;
+    QByteArray thumbnail;
+    QImage picture = {};
+    QSize size = {0, 0}; // of the file, in pixels
+};
+
+void onAllCores(size_t count, const std::function<void(size_t)> &work)
+{
+    const size_t parts = std::min(count, size_t(QThread::idealThreadCount()));
+    runInParallel(parts, [&](size_t part) {
+        for (size_t i = part; i < count; i += parts)
+            work(i);
+    });
+}
+
+std::vector<Scan> read(const std::vector<ComparedItem> &items)
+{
+    std::vector<Scan> scans;
+    for (const ComparedItem &item : items)
+        scans.push_back({item, item.picture()});
+    onAllCores(scans.size(), [&](size_t i) {
+        scans[i].picture = storedPicture(scans[i].thumbnail);
+        scans[i].size = scans[i].item.shot().size;
+    });
+    std::erase_if(scans, [](const Scan &scan) { return scan.picture.isNull() || scan.size.isEmpty(); });
+    return scans;
+}
+
+int longestSide(const Scan &scan)
+{
+    return std::max(scan.size.width(), scan.size.height());
+}
+}
+
+// All pictures are reduced by the same factor, so that a part is as large as in the whole scan. Those that
+// are much smaller than the others are left out, because too little of them remains.
+ScanMatches::ScanMatches(const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now)
+{
+    constexpr size_t most = 500; // comparing so many takes about a second
+    if (before.empty() || now.empty() || before.size() > most || now.size() > most)
+        return;
+    std::vector<Scan> former = read(before), current = read(now);
+    const int largest = former.empty() ? 0 : longestSide(*std::ranges::max_element(former, {}, longestSide));
+    const double reduction = double(largest) / GrayPicture::longestSide;
+    for (std::vector<Scan> *scans : {&former, &current})
+        std::erase_if(*scans, [=](const Scan &scan) { return 2 * longestSide(scan) < largest; });
+    const auto reduced = [=](const Scan &scan, int angle) {
+        const QSize size = (QSizeF(scan.size) / reduction).toSize();
+        return GrayPicture(
+            scan.picture.transformed(QTransform().rotate(angle)), angle % 180 ? size.transposed() : size);
+    };
+    std::vector<GrayPicture> wholes(former.size());
+    onAllCores(former.size(), [&](size_t i) { wholes[i] = reduced(former[i], 0); });
+    std::vector<std::vector<double>> likeness(current.size(), std::vector<double>(former.size()));
+    onAllCores(current.size(), [&](size_t i) {
+        for (const int angle : {0, 90, 180, 270}) {
+            const GrayPicture turned = reduced(current[i], angle);
+            for (size_t other = 0; other < wholes.size(); ++other) {
+                likeness[i][other] = std::max(
+                    {likeness[i][other], turned.likenessIn(wholes[other]), wholes[other].likenessIn(turned)});
+            }
+        }
+    });
+    for (size_t i = 0; i < current.size(); ++i) {
+        for (size_t other = 0; other < former.size(); ++other) {
+            compare(current[i].item, former[other].item, likeness[i][other]);
+            compare(former[other].item, current[i].item, likeness[i][other]);
+        }
+    }
+}
+
+void ScanMatches::compare(const ComparedItem &scan, const ComparedItem &other, double likeness)
+{
+    Rival &best = m_rivals[scan];
+    if (likeness > best.likeness)
+        best = {other, likeness, best.likeness};
+    else
+        best.next = std::max(best.next, likeness);
+}
+
+ComparedItem ScanMatches::mostLike(const ComparedItem &scan) const
+{
+    constexpr double leastLead = 0.01;
+    const Rival best = m_rivals.value(scan);
+    return best.likeness - best.next > leastLead ? best.scan : ComparedItem();
+}
+
+bool ScanMatches::areSurelySame(const ComparedItem &scan, const ComparedItem &other) const
+{
+    constexpr double sameScan = 0.95;
+    const Rival best = m_rivals.value(scan);
+    return best.scan == other && best.likeness > sameScan;
+}
+
+ComparedItem ScanMatches::partnerOf(const ComparedItem &scan) const
+{
+    const ComparedItem found = mostLike(scan);
+    constexpr double leastLikeness = 0.75;
+    return found && mostLike(found) == scan && m_rivals.value(scan).likeness > leastLikeness ? found
+                                                                                             : ComparedItem();
+}

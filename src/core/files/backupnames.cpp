@@ -1,0 +1,35 @@
+#include "core/files/backupnames.h"
+
+#include "core/files/fileengine.h"
+
+#include <QRegularExpression>
+
+static QByteArray stemOf(const QByteArray &name)
+{
+    return name.first(extensionStart(name));
+}
+
+QByteArray nameInBackup(const QByteArray &backup)
+{
+    static const QRegularExpression added(
+        "^(backup|copy|original)( of)?[ _-]+" // "Backup of a.jpg"
+        "|[ ._(-]+(original|orig|backup|bak|old|copy)( ?\\d+)?\\)?(?=\\.[^.]*$|$)"
+        "|(\\.~\\d+)?~$", // "a.jpg~" and "a.jpg.~1~"
+        QRegularExpression::CaseInsensitiveOption);
+    const QString name = QString::fromUtf8(backup), file = QString(name).remove(added);
+    return file == name ? QByteArray() : file.toUtf8();
+}
+
+bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
+{
+    const QByteArray stem = stemOf(name);
+    if (backup == name || !backup.contains(stem))
+        return false;
+    const QByteArray file = nameInBackup(backup);
+    return !file.isEmpty() && (file == name || stemOf(file) == stem || file == stem);
+}
+
+bool areFileAndBackup(const QByteArray &name, const QByteArray &other)
+{
+    return isNameOfBackup(name, other) || isNameOfBackup(other, name);
+}
