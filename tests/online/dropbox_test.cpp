@@ -265,6 +265,12 @@ TEST_F(Dropbox, CommentsAndLabelsStayWithTheirFiles)
                 box.add("/invoice.pdf", "please pay");
             },
             {{"invoice.pdf", 0}, {"family/invoice.pdf", 1}}},
+        {"an edited letter replaced the original, which was kept", {"1.txt"},
+            [&] {
+                box.move("/1.txt", "/1.txt~");
+                box.add("/1.txt", "Dear Ann");
+            },
+            {{"1.txt", 1}}},
         {"a folder was renamed, and all of its files were edited", {"trip/1.txt", "trip/"},
             [&] {
                 box.move("/trip", "/Rome");
