@@ -1240,6 +1240,27 @@ TEST(Update, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
     }
 }
 
+// The catalog keeps the items of a folder that is now empty. Later updates must not take the disk for an
+// older copy because these are missing.
+TEST(Update, StillRemovesItemsAfterAFolderWasEmptied)
+{
+    constexpr int day = 24 * 60 * 60;
+    Workbench bench;
+    for (const QString name : {"letters/a.txt", "letters/b.txt", "scans/c.txt"})
+        bench.write(name, name.toUtf8());
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "letters/a.txt", 1);
+    annotate(catalog, "scans/c.txt", 3);
+    QFile::remove(bench.path("scans/c.txt"));
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    setUpdated(catalog, day);
+
+    QFile::remove(bench.path("letters/a.txt"));
+    bench.setModified("letters", QDateTime::currentSecsSinceEpoch() + 2 * day);
+    EXPECT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(pathsOf(catalog), QStringList({"letters/", "letters/b.txt", "scans/", "scans/c.txt"}));
+}
+
 // A new date alone doesn't tell that it's another photo or film, because people correct dates, and programs
 // add the date of the last edit.
 TEST(Update, TellsLaterPhotosAndFilmsFromEditedOnes)

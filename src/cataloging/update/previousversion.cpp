@@ -1,5 +1,6 @@
 #include "cataloging/update/previousversion.h"
 
+#include "catalog/contents/readagain.h"
 #include "cataloging/update/archivekinds.h"
 #include "cataloging/update/previoussiblings.h"
 #include "cataloging/update/scansource.h"
@@ -94,8 +95,11 @@ void PreviousVersion::recognise(
             unchanged.push_back(&entry);
     }
     Missed missed{siblings.missed(true), siblings.missed(false), {numbered.begin(), numbered.end()}};
-    const auto lacks = [&](const ItemRecord *item) { return isOlder(listing.changed, *item); };
-    folder.isOlder = !folder.listed
+    const auto lacks = [&](const ItemRecord *item) {
+        return !isKnownToBeMissing(data(), *item) && isOlder(listing.changed, *item);
+    };
+    // An empty folder keeps its items, so they can be missing since an earlier update.
+    folder.isOlder = !folder.listed && !folder.entries.empty()
         && (isOlder(listing.changed, folder.previous.value_or(0)) || std::ranges::any_of(missed.files, lacks)
             || std::ranges::any_of(missed.folders, lacks));
     std::ranges::sort(missed.files, {}, &ItemRecord::size);

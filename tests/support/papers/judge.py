@@ -8,6 +8,8 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
     one is gone or can't be recognized.
   - If a document was saved under another name, and the old one is gone or was put aside first, the new one may have
     the words. The same goes for the second of two equal downloads.
+  - If a document was gone or comes from the other catalog, and the disk has no file numbers, only its old path could
+    tell which one it is.
   - The caption of a film is in its sidecar, which only follows the unchanged film, and only within a catalog."""
 from papers.desk import ALIKE, TEXTS, Words
 from updates.rounds import Fault
@@ -15,10 +17,11 @@ from updates.rounds import Fault
 
 class Judge:
     """Compares the papers after an update with those before. `words` has what each document had whenever it was last
-    there."""
+    there, and `paths` where that was. Without numbers, it's harder to recognize."""
 
-    def __init__(self, before, now, words, origins):
-        self.before, self.now, self.words, self.origins = before, now, words, origins
+    def __init__(self, before, now, words, paths, origins, have_numbers):
+        self.before, self.now, self.words, self.paths, self.origins = before, now, words, paths, origins
+        self.have_numbers = have_numbers
 
     def has_strayed(self, old):
         """Whether it's gone, or only its name could tell where it is."""
@@ -43,8 +46,11 @@ class Judge:
         return bool(origin) and (left is None or left.place != old.place)
 
     def may_lose(self, new):
-        """Whether the document was changed and moved, and isn't the only one that it could be."""
+        """Whether nothing tells which document it is, or it isn't the only one that it could be."""
         old = self.before.get(new.document)
+        has_returned = not old or old.catalog != new.catalog
+        if has_returned and not self.have_numbers and self.paths.get(new.document) != new.path:
+            return True
         if not old or not self.has_strayed(old):
             return False
         missing = [paper for paper in self.before.values() if paper.name == new.name and self.has_strayed(paper)]

@@ -174,7 +174,7 @@ class Office:
     def make_mp4(self, document, changes, file):
         length = random.Random(document).uniform(1, 9)
         film = f"life=size=96x64:rate=5:random_seed={document}:ratio=0.3:mold=10,trim=duration={length:.1f}"
-        self.encode(["-f", "lavfi", "-i", film, "-c:v", "mpeg4", "-q:v", "20"], document, changes, file)
+        self.encode(["-f", "lavfi", "-i", film, "-c:v", "mpeg4", "-q:v", "4"], document, changes, file)
 
     def encode(self, options, document, changes, file):
         """Phones and cameras write no title. Programs for music do."""
