@@ -201,11 +201,14 @@ TEST_F(SidecarsLeftBehind, FollowRenumberedFiles)
         {"the first one was deleted with its sidecar", {{"2", "1"}, {"3", "2"}, {"4", "3"}},
             {{"1", 2}, {"2", 3}, {"3", 4}}},
         {"a new one came before them", {{"4", "5"}, {"3", "4"}, {"2", "3"}}, {{"3", 2}, {"4", 3}, {"5", 4}}},
-        {"two have exchanged their names", {{"2", "x"}, {"3", "2"}, {"x", "3"}}, {{"2", 3}, {"3", 2}, {"4", 4}},
-            false},
+        {"two have exchanged their names", {{"2", "x"}, {"3", "2"}, {"x", "3"}},
+            {{"2", 3}, {"3", 2}, {"4", 4}}, false},
     };
-    for (const auto &c : cases) {
-        SCOPED_TRACE(c.what);
+    for (int run = 0; run < 2 * int(std::size(cases)); ++run) {
+        const auto &c = cases[run / 2];
+        const bool updatesFolder = run % 2 && c.areSidecarsRight; // which doesn't notice exchanged names
+        const Updating how = updatesFolder ? Updating::OldFolder : Updating::Whole;
+        SCOPED_TRACE(QString("%1 %2").arg(c.what).arg(int(how)).toStdString());
         const auto photo = [](const QString &name) { return "a/" + name + ".jpg"; };
         const auto sidecar = [](const QString &name) { return "a/" + name + ".xmp"; };
         for (int i = 1; i <= 4; ++i) {
@@ -217,12 +220,13 @@ TEST_F(SidecarsLeftBehind, FollowRenumberedFiles)
         QFile::remove(bench.path("a/1.xmp"));
         for (const auto &[before, now] : c.renamed)
             bench.move(photo(before), photo(now));
-        for (int updates = 0; updates < 2; ++updates) {
-            update(catalog, Updating::Whole);
+        for (const Updating updating : {how, Updating::Whole}) {
+            update(catalog, updating);
             for (const auto &[name, stars] : c.after.asKeyValueRange()) {
                 EXPECT_EQ(rating(catalog, photo(name)), stars) << name.toStdString();
                 QFile file(bench.path(sidecar(name)));
-                ASSERT_TRUE(file.open(QFile::ReadOnly)) << name.toStdString();
+                ASSERT_TRUE(file.open(QFile::ReadOnly))
+                    << name.toStdString() << testing::PrintToString(sidecars());
                 if (c.areSidecarsRight) {
                     EXPECT_EQ(file.readAll(), xmpWithRating(stars)) << name.toStdString();
                 }

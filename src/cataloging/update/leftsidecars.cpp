@@ -93,7 +93,8 @@ int LeftSidecars::keepValues(
                 const QByteArray note = noteFor(
                     *before, file, m_source.path + pathOf(now, item), m_source.path + pathOf(now, oldFolder));
                 if (!note.isEmpty())
-                    found.push_back({before->id, item, item == successor ? note : LeftSidecarsNote().encode()});
+                    found.push_back(
+                        {before->id, item, item == successor ? note : LeftSidecarsNote().encode()});
             }
         }
     }
@@ -175,7 +176,8 @@ QByteArray LeftSidecars::noteFor(
     const ItemRecord &file, const Identity &now, const QByteArray &path, const QByteArray &oldFolder) const
 {
     const QStringList there = sidecarsWithValues(fileNameText(path));
-    if (!hadSidecars(file) || !std::ranges::all_of(there, [this](const QString &one) { return wasThere(one); }))
+    if (!hadSidecars(file)
+        || !std::ranges::all_of(there, [this](const QString &one) { return wasThere(one); }))
         return {};
     const QByteArray earlier = fieldOfItem(m_items.data(), file.id, leftSidecarsField).toByteArray();
     if (!earlier.isEmpty())

@@ -26,10 +26,10 @@ public:
     // `newcomers` are the items of files that weren't in their places before.
     int keepValues(const std::vector<quint32> &newcomers, const std::function<MovedItems()> &movedItems,
         ItemData &now) const;
-    // Returns what the item must remember as leftSidecarsField: empty if the file had no sidecars or they have
-    // moved along. None may follow later if `now` may be another file, or if those in the old folder have
-    // changed since the last update. `path` is where the file is now, and `oldFolder` where that folder seems
-    // to be.
+    // Returns what the item must remember as leftSidecarsField: empty if the file had no sidecars or they
+    // have moved along. None may follow later if `now` may be another file, or if those in the old folder
+    // have changed since the last update. `path` is where the file is now, and `oldFolder` where that folder
+    // seems to be.
     QByteArray noteFor(const ItemRecord &file, const Identity &now, const QByteArray &path,
         const QByteArray &oldFolder) const;
 

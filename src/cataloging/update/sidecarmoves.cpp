@@ -139,8 +139,11 @@ void SidecarMoves::readSuccessors(Progress &progress) const
 static int turnOf(const QByteArray &note)
 {
     const QString name = fileNameText(LeftSidecarsNote::decode(note).formerPath);
-    const bool isFilm = fteIsMovieSuffix(name) && !name.endsWith(".mov", Qt::CaseInsensitive);
-    return isUndevelopedPhoto(name) ? 0 : isFilm ? 1 : 2;
+    enum { Raw, Film, Photo, PartOfPhoto };
+    return isUndevelopedPhoto(name)                  ? Raw
+        : name.endsWith(".mov", Qt::CaseInsensitive) ? PartOfPhoto
+        : fteIsMovieSuffix(name)                     ? Film
+                                                     : Photo;
 }
 
 void moveLeftSidecars(quint32 catalog, Progress &progress)
@@ -155,8 +158,8 @@ void moveLeftSidecars(quint32 catalog, Progress &progress)
     if (files.empty() || refusalOfEdits(catalog) || !ask<Volumes>()->volumeIsCertain(catalog, false))
         return;
     SidecarMoves moves(catalog);
-    // If files were renumbered, the first sidecar that moves makes room for the next one. That may be before or
-    // after it in the catalog.
+    // If files were renumbered, the first sidecar that moves makes room for the next one. That may be before
+    // or after it in the catalog.
     quint64 done = 0;
     for (size_t before = 0; files.size() != before && !progress.isCancelled();) {
         before = files.size();
