@@ -225,8 +225,7 @@ TEST_F(SidecarsLeftBehind, FollowRenumberedFiles)
             for (const auto &[name, stars] : c.after.asKeyValueRange()) {
                 EXPECT_EQ(rating(catalog, photo(name)), stars) << name.toStdString();
                 QFile file(bench.path(sidecar(name)));
-                ASSERT_TRUE(file.open(QFile::ReadOnly))
-                    << name.toStdString() << testing::PrintToString(sidecars());
+                ASSERT_TRUE(file.open(QFile::ReadOnly)) << name.toStdString();
                 if (c.areSidecarsRight) {
                     EXPECT_EQ(file.readAll(), xmpWithRating(stars)) << name.toStdString();
                 }
