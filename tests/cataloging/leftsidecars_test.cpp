@@ -142,6 +142,11 @@ TEST_F(SidecarsLeftBehind, StayWhereTheyMayBelongToAnotherFile)
         update(catalog, Updating::Whole);
         EXPECT_EQ(rating(catalog, "b/trip.jpg"), c.rating);
         EXPECT_EQ(sidecars(), c.sidecars);
+        bench.move("b/trip.jpg", "b/again.jpg");
+        update(catalog, Updating::Whole);
+        if (c.rating == 5) {
+            EXPECT_EQ(rating(catalog, "b/again.jpg"), c.rating) << "only the catalog has it";
+        }
         QDir(bench.path("a")).removeRecursively();
         QDir(bench.path("b")).removeRecursively();
     }
@@ -150,12 +155,15 @@ TEST_F(SidecarsLeftBehind, StayWhereTheyMayBelongToAnotherFile)
 TEST_F(SidecarsLeftBehind, FollowLaterIfTheyCannotNow)
 {
     const CatalogRef catalog = catalogWithRatedPhoto();
-    bench.move("a/IMG_1.jpg", "b/trip.jpg");
     bench.prefer(Prefs::forbidChanges.key(), true);
-    for (int updates = 0; updates < 2; ++updates) {
-        update(catalog, Updating::Whole);
-        EXPECT_EQ(rating(catalog, "b/trip.jpg"), 5);
-        EXPECT_EQ(sidecars(), QStringList("a/IMG_1.xmp"));
+    const char *names[] = {"a/IMG_1.jpg", "b/first.jpg", "a/second.jpg", "b/trip.jpg"};
+    for (int i = 1; i < 4; ++i) {
+        bench.move(names[i - 1], names[i]);
+        for (int updates = 0; updates < 2; ++updates) {
+            update(catalog, Updating::Whole);
+            EXPECT_EQ(rating(catalog, names[i]), 5);
+            EXPECT_EQ(sidecars(), QStringList("a/IMG_1.xmp"));
+        }
     }
     bench.prefer(Prefs::forbidChanges.key(), false);
     update(catalog, Updating::Whole);
@@ -178,5 +186,51 @@ TEST_F(SidecarsLeftBehind, BelongToTheRawPhotoAndNotToItsJpeg)
         EXPECT_EQ(sidecars(), QStringList("b/IMG_1.xmp"));
         EXPECT_EQ(rating(catalog, movesJpeg ? "b/IMG_1.jpg" : "a/IMG_1.jpg"), 0);
         QDir(bench.path("b")).removeRecursively();
+    }
+}
+
+// Then each file stands beside the sidecar of another one.
+TEST_F(SidecarsLeftBehind, FollowRenumberedFiles)
+{
+    const struct {
+        const char *what;
+        std::vector<std::pair<const char *, const char *>> renamed;
+        QMap<QString, int> after;
+        bool areSidecarsRight = true;
+    } cases[] = {
+        {"the first one was deleted with its sidecar", {{"2", "1"}, {"3", "2"}, {"4", "3"}},
+            {{"1", 2}, {"2", 3}, {"3", 4}}},
+        {"a new one came before them", {{"4", "5"}, {"3", "4"}, {"2", "3"}}, {{"3", 2}, {"4", 3}, {"5", 4}}},
+        {"two have exchanged their names", {{"2", "x"}, {"3", "2"}, {"x", "3"}},
+            {{"2", 3}, {"3", 2}, {"4", 4}}, false},
+    };
+    for (int run = 0; run < 2 * int(std::size(cases)); ++run) {
+        const auto &c = cases[run / 2];
+        const bool updatesFolder = run % 2 && c.areSidecarsRight; // which doesn't notice exchanged names
+        const Updating how = updatesFolder ? Updating::OldFolder : Updating::Whole;
+        SCOPED_TRACE(QString("%1 %2").arg(c.what).arg(int(how)).toStdString());
+        const auto photo = [](const QString &name) { return "a/" + name + ".jpg"; };
+        const auto sidecar = [](const QString &name) { return "a/" + name + ".xmp"; };
+        for (int i = 1; i <= 4; ++i) {
+            bench.writePhoto(photo(QString::number(i)), 100 * i);
+            bench.write(sidecar(QString::number(i)), xmpWithRating(i));
+        }
+        const CatalogRef catalog = bench.catalog();
+        QFile::remove(bench.path("a/1.jpg"));
+        QFile::remove(bench.path("a/1.xmp"));
+        for (const auto &[before, now] : c.renamed)
+            bench.move(photo(before), photo(now));
+        for (const Updating updating : {how, Updating::Whole}) {
+            update(catalog, updating);
+            for (const auto &[name, stars] : c.after.asKeyValueRange()) {
+                EXPECT_EQ(rating(catalog, photo(name)), stars) << name.toStdString();
+                QFile file(bench.path(sidecar(name)));
+                ASSERT_TRUE(file.open(QFile::ReadOnly)) << name.toStdString();
+                if (c.areSidecarsRight) {
+                    EXPECT_EQ(file.readAll(), xmpWithRating(stars)) << name.toStdString();
+                }
+            }
+        }
+        QDir(bench.path("a")).removeRecursively();
     }
 }

@@ -18,12 +18,14 @@ static QSet<quint32> mayHaveLeftSidecars(const CatalogSnapshot &catalog, const F
     QSet<std::pair<quint64, TMTime>> found; // sizes and dates
     for (const FoundItem &file : names.found)
         found.insert({file.item.record.size(), file.item.record.modified});
-    QSet<std::pair<quint32, QByteArray>> sidecars; // folders and names without the last extension
+    // By folder and name without the last extension: whether they are still there.
+    QHash<std::pair<quint32, QByteArray>, bool> sidecars;
     for (const flexRecord &field : data.fields) {
         const bool isName = field.field == ItemField::Name || field.field == ItemField::NameOnDisk;
-        if (isName && isSidecarName(field.data) && !missing.contains(field.id))
-            sidecars.insert({data.record(field.id)->parent,
-                sidecarKey(nameKey(field.data.first(extensionStart(field.data))))});
+        const ItemRecord *item = isName && isSidecarName(field.data) ? data.record(field.id) : nullptr;
+        if (item)
+            sidecars[{item->parent, sidecarKey(nameKey(field.data.first(extensionStart(field.data))))}] |=
+                !missing.contains(item->id);
     }
     QSet<quint32> files;
     memWalkDynArray(data.items, [&](quint64, const void *entry) {
@@ -31,9 +33,13 @@ static QSet<quint32> mayHaveLeftSidecars(const CatalogSnapshot &catalog, const F
         if (!item.isOneFile() || !(missing.contains(item.id) || found.contains({item.size(), item.modified})))
             return true;
         const QByteArray name = sidecarKey(nameKey(diskName(data, item)));
+        const std::pair whole(item.parent, name), stem(item.parent, name.first(extensionStart(name)));
         const QByteArray details = fieldOfItem(data, item.id, ItemField::Details).toByteArray();
-        if (sidecars.contains({item.parent, name}) || ItemDetails::decode(details).has(knownSidecars)
-            || sidecars.contains({item.parent, name.first(extensionStart(name))}))
+        // If people have just rated the file, its new sidecar isn't listed yet.
+        const bool isListed = sidecars.contains(whole) || sidecars.contains(stem);
+        if (isListed ? sidecars.value(whole) || sidecars.value(stem)
+                     : ItemDetails::decode(details).has(knownSidecars)
+                    || !fieldOfItem(data, item.id, leftSidecarsField).isEmpty())
             files.insert(item.id);
         return true;
     });

@@ -7,6 +7,7 @@
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemrenaming.h"
 #include "catalog/entries/lostandfound.h"
+#include "catalog/entries/knownfile.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
@@ -197,8 +198,13 @@ Result FolderUpdate::apply()
     for (const FollowedItem &moved : m_changes.moved) {
         if (moved.leftSidecars.isEmpty())
             continue;
-        if (const Result error = dbChangeCatItemExtraNameData(m_catalog, newIDs.value(moved.id, moved.id),
-                ItemField::Code(leftSidecarsField), moved.leftSidecars))
+        const auto store = [&](ItemEditor &editor) {
+            const int error = editor.setField(leftSidecarsField, moved.leftSidecars);
+            return error
+                ? error
+                : editor.editDetails([](ItemDetails &details) { return details.setData(knownSidecars, {}); });
+        };
+        if (const Result error = editItem(m_catalog, newIDs.value(moved.id, moved.id), store))
             return error;
     }
     for (const quint32 item : m_changes.unclear) {

@@ -30,7 +30,7 @@ struct FoundEntry {
     bool mayBeCopy = false; // whether the file may be a copy of `previousItem`; see MediaFile
     bool wasHidden = false;
     bool isDoubtful = false; // a file that may be another one than `formerItem`
-    bool isNewHere = false; // the catalog didn't have it in this place
+    bool isNewHere = false; // the catalog had nothing with this name in its folder
 
     ArchiveKind archiveKind = ArchiveKind::None; // the kind of archive to open it as
     quint32 previousArchive = 0; // the archive in the catalog being updated, if its contents can be reused

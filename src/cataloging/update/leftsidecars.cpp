@@ -37,7 +37,8 @@ LeftSidecars::LeftSidecars(const ScanSource &source, const PreviousItems &items,
 bool LeftSidecars::hadSidecars(const ItemRecord &file) const
 {
     const QByteArray details = fieldOfItem(m_items.data(), file.id, ItemField::Details).toByteArray();
-    if (ItemDetails::decode(details).has(knownSidecars))
+    if (ItemDetails::decode(details).has(knownSidecars)
+        || !fieldOfItem(m_items.data(), file.id, leftSidecarsField).isEmpty())
         return true;
     return m_items.hasSidecars(file.parent)
         && std::ranges::any_of(sidecarNames(sidecarKey(m_items.nameKey(file)), file, m_source.settings),
@@ -89,10 +90,11 @@ int LeftSidecars::keepValues(
                 const Identity file = Identity::of(now, item);
                 if (!Identity::of(*before).isUnchanged(inFormerZone(file, *before)))
                     continue;
-                found.push_back({before->id, item,
-                    item == successor ? noteFor(*before, file, m_source.path + pathOf(now, item),
-                        m_source.path + pathOf(now, oldFolder))
-                                      : QByteArray()});
+                const QByteArray note = noteFor(
+                    *before, file, m_source.path + pathOf(now, item), m_source.path + pathOf(now, oldFolder));
+                if (!note.isEmpty())
+                    found.push_back(
+                        {before->id, item, item == successor ? note : LeftSidecarsNote().encode()});
             }
         }
     }
@@ -103,24 +105,25 @@ int LeftSidecars::keepValues(
     return 0;
 }
 
-// What the catalog knew counts more than what the readers have found now, because that lacks the sidecars.
+// The readers have found nothing new in an unchanged file. They lack what is in its sidecars, and may have
+// taken the text of another file from a sidecar that was already in the new place.
 int LeftSidecars::keepValues(const Moved &file, ItemData &now) const
 {
-    const QString path = fileNameText(m_source.path + pathOf(now, file.now));
-    if (!sidecarsWithValues(path).isEmpty())
-        return 0;
     ReaderResult before = findingsAmong(itemValues(m_items.data().fields, file.before));
     before.values.remove(ItemField::FinderTags);
     before.values.remove(ItemField::Checksum);
     before.details.remove(mustBeReadAgain);
-    const ItemValues read = itemValues(now.fields, file.now);
+    ItemValues read = itemValues(now.fields, file.now);
+    for (const quint32 field : {ItemField::Exif, ItemField::Iptc}) {
+        if (read.remove(field))
+            memDeleteOneFlexDynArrayItem(now.fields, file.now, field);
+    }
     ItemValues values = mergeItemValues({}, before.allValues(), read);
     ItemDetails details = ItemDetails::decode(values.take(ItemField::Details));
     details.remove(knownSidecars);
     if (const QByteArray encoded = details.encode(); !encoded.isEmpty())
         values.insert(ItemField::Details, encoded);
-    if (!file.note.isEmpty())
-        values.insert(leftSidecarsField, file.note);
+    values.insert(leftSidecarsField, file.note);
 
     ItemRecord record = *now.record(file.now);
     const quint32 label = m_items.data().record(file.before)->flags & ItemFlag::Label;
@@ -153,19 +156,42 @@ bool LeftSidecars::isAsKnown(const ItemRecord &file, const QString &sidecar) con
         && m_shifts.isSameMoment(listed->modified, m_source.minutes(now.modified / nanoseconds));
 }
 
+// A sidecar that was already there belongs to another file, even if that is gone now.
+bool LeftSidecars::wasThere(const QString &sidecar) const
+{
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    platform::FileId now;
+    const QByteArray path = fileSystemPath(sidecar);
+    if (platform::fileId(path, &now) != 0)
+        return false;
+    const QByteArray key = keyOfDiskName(path.sliced(path.lastIndexOf('/') + 1));
+    return std::ranges::any_of(
+        m_shifts.earlierReadings(m_source.minutes(now.modified / nanoseconds)), [&](TMTime date) {
+            return std::ranges::any_of(m_items.files(key, now.size, date),
+                [&](const ItemRecord *item) { return m_source.path + m_items.pathOf(*item) == path; });
+        });
+}
+
 QByteArray LeftSidecars::noteFor(
     const ItemRecord &file, const Identity &now, const QByteArray &path, const QByteArray &oldFolder) const
 {
-    if (!Identity::of(m_items.data(), file.id).isItself(inFormerZone(now, file))
-        || !sidecarsThatFollow(fileNameText(path)).isEmpty())
+    const QStringList there = sidecarsWithValues(fileNameText(path));
+    if (!hadSidecars(file)
+        || !std::ranges::all_of(there, [this](const QString &one) { return wasThere(one); }))
         return {};
+    const QByteArray earlier = fieldOfItem(m_items.data(), file.id, leftSidecarsField).toByteArray();
+    if (!earlier.isEmpty())
+        return earlier;
     const QByteArray name = m_items.diskName(file).toByteArray().replace('/', ':');
-    for (const QByteArray &formerPath : {m_source.path + m_items.pathOf(file), oldFolder + '/' + name}) {
+    QByteArrayList formerPaths;
+    if (Identity::of(m_items.data(), file.id).isItself(inFormerZone(now, file)))
+        formerPaths = {m_source.path + m_items.pathOf(file), oldFolder + '/' + name};
+    for (const QByteArray &formerPath : std::as_const(formerPaths)) {
         QStringList sidecars = sidecarsThatFollow(fileNameText(formerPath));
         sidecars.removeIf([&](const QString &sidecar) { return !isAsKnown(file, sidecar); });
         if (!sidecars.isEmpty())
             return LeftSidecarsNote{formerPath.sliced(m_source.path.size()), sizesAndDates(sidecars)}
                 .encode();
     }
-    return {};
+    return LeftSidecarsNote().encode();
 }

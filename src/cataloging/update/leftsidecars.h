@@ -5,12 +5,12 @@
 #include "cataloging/update/clockshifts.h"
 #include "cataloging/update/formerplaces.h"
 
-// An item field of a file that was renamed or moved without its sidecars: where these are, so that they can
-// follow it. See moveLeftSidecars().
+// An item field of a file that was renamed or moved without its sidecars. Only the catalog knows what is
+// written there, until the sidecars follow the file. See moveLeftSidecars().
 constexpr quint32 leftSidecarsField = 0x4C534443; // far away from all others
 struct LeftSidecarsNote {
     QByteArray formerPath; // of the file, inside the cataloged folder; begins with "/"
-    QByteArray sidecars; // their sizesAndDates()
+    QByteArray sidecars; // their sizesAndDates(); empty if none may follow
 
     QByteArray encode() const { return formerPath + '\0' + sidecars; }
     static LeftSidecarsNote decode(const QByteArray &field);
@@ -26,9 +26,10 @@ public:
     // `newcomers` are the items of files that weren't in their places before.
     int keepValues(const std::vector<quint32> &newcomers, const std::function<MovedItems()> &movedItems,
         ItemData &now) const;
-    // Returns what the item must remember as leftSidecarsField. Empty if no sidecar may follow the file:
-    // `now` may be another one, there is already a sidecar, or those in its old folder have changed since the
-    // last update. `path` is where the file is now, and `oldFolder` where that folder seems to be.
+    // Returns what the item must remember as leftSidecarsField: empty if the file had no sidecars or they
+    // have moved along. None may follow later if `now` may be another file, or if those in the old folder
+    // have changed since the last update. `path` is where the file is now, and `oldFolder` where that folder
+    // seems to be.
     QByteArray noteFor(const ItemRecord &file, const Identity &now, const QByteArray &path,
         const QByteArray &oldFolder) const;
 
@@ -43,6 +44,7 @@ private:
     bool hadSidecars(const ItemRecord &file) const;
     Identity inFormerZone(Identity file, const ItemRecord &before) const;
     bool isAsKnown(const ItemRecord &file, const QString &sidecar) const;
+    bool wasThere(const QString &sidecar) const;
     int keepValues(const Moved &file, ItemData &now) const;
 
     const ScanSource &m_source;

@@ -77,7 +77,6 @@ void PreviousVersion::recognise(
     }
     for (FoundEntry &entry : folder.entries) {
         const ItemRecord *moved = numbered.value(&entry);
-        entry.isNewHere = moved;
         if (moved && moved->isOneFile()) {
             keepRenamed(*moved, entry);
             continue;

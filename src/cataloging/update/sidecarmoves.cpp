@@ -26,7 +26,7 @@ public:
     {
     }
 
-    void follow(quint32 item, const QByteArray &note);
+    bool follow(quint32 item, const QByteArray &note);
     void moveEntries() const;
     void readSuccessors(Progress &progress) const;
 
@@ -50,9 +50,10 @@ bool SidecarMoves::moveTo(const QString &path, const QString &former, const QByt
     if (platform::fileId(fileSystemPath(path), &file) != 0)
         return false;
     const bool isThere = platform::fileId(fileSystemPath(former), &old) == 0;
-    if ((isThere && old.size == file.size && old.modified == file.modified) // it's only a copy
-        || !sidecarsThatFollow(path).isEmpty())
+    if (isThere && old.size == file.size && old.modified == file.modified) // it's only a copy
         return true;
+    if (!sidecarsWithValues(path).isEmpty()) // those of another file, which may also follow theirs
+        return false;
     const auto isSame = [&](const QString &sidecar) {
         platform::FileId now;
         return platform::fileId(fileSystemPath(sidecar), &now) == 0 && now.isRegular()
@@ -66,27 +67,31 @@ bool SidecarMoves::moveTo(const QString &path, const QString &former, const QByt
                 m_moved.push_back({from, to});
             return error;
         });
-    if (isThere && m_moved.size() > before)
+    // If that was only renamed, too, the update has kept its values.
+    const ItemReader successor(m_catalog, isThere ? dbFindCatItemByFinderPath(m_catalog, former) : noID);
+    if (successor && m_moved.size() > before && successor.field(leftSidecarsField).isEmpty())
         m_successors << former;
     return leftBehind.isEmpty();
 }
 
-void SidecarMoves::follow(quint32 item, const QByteArray &note)
+// Returns false if the next update should try again.
+bool SidecarMoves::follow(quint32 item, const QByteArray &note)
 {
-    const ItemReader now(m_catalog, item);
-    if (now.field(leftSidecarsField) != note) // events have given the item a new ID
-        return;
+    if (ItemReader(m_catalog, item).field(leftSidecarsField) != note) // events have given the item a new ID
+        return false;
     const auto [formerPath, known] = LeftSidecarsNote::decode(note);
     const QString path = dbGetCatalogItemPath(m_catalog, item);
     if (path.isNull() || !moveTo(path, m_top + fileNameText(formerPath), known))
-        return;
+        return false;
     const QByteArray sidecars = sizesAndDatesOfSidecars(path);
+    const QByteArray left = sidecars.isEmpty() ? LeftSidecarsNote().encode() : QByteArray();
     editItem(m_catalog, item, [&](ItemEditor &editor) {
-        const int error = editor.setField(leftSidecarsField, {});
+        const int error = editor.setField(leftSidecarsField, left);
         return error ? error : editor.editDetails([&](ItemDetails &details) {
             return details.setData(knownSidecars, sidecars);
         });
     }).logFailure("storing that the sidecars have followed");
+    return true;
 }
 
 // The catalog lists the sidecars, too.
@@ -134,8 +139,11 @@ void SidecarMoves::readSuccessors(Progress &progress) const
 static int turnOf(const QByteArray &note)
 {
     const QString name = fileNameText(LeftSidecarsNote::decode(note).formerPath);
-    const bool isFilm = fteIsMovieSuffix(name) && !name.endsWith(".mov", Qt::CaseInsensitive);
-    return isUndevelopedPhoto(name) ? 0 : isFilm ? 1 : 2;
+    enum { Raw, Film, Photo, PartOfPhoto };
+    return isUndevelopedPhoto(name)                  ? Raw
+        : name.endsWith(".mov", Qt::CaseInsensitive) ? PartOfPhoto
+        : fteIsMovieSuffix(name)                     ? Film
+                                                     : Photo;
 }
 
 void moveLeftSidecars(quint32 catalog, Progress &progress)
@@ -143,18 +151,24 @@ void moveLeftSidecars(quint32 catalog, Progress &progress)
     std::vector<std::pair<quint32, QByteArray>> files;
     const CatalogSnapshot snapshot(catalog);
     for (const flexRecord &field : snapshot.data().fields) {
-        if (field.field == leftSidecarsField)
+        if (field.field == leftSidecarsField
+            && !LeftSidecarsNote::decode(field.data.toByteArray()).sidecars.isEmpty())
             files.emplace_back(field.id, field.data.toByteArray());
     }
     if (files.empty() || refusalOfEdits(catalog) || !ask<Volumes>()->volumeIsCertain(catalog, false))
         return;
-    std::ranges::stable_sort(files, {}, [](const auto &file) { return turnOf(file.second); });
     SidecarMoves moves(catalog);
-    for (quint64 done = 0; const auto &[item, note] : files) {
-        progress.setDone(++done);
-        if (progress.isCancelled())
-            break;
-        moves.follow(item, note);
+    // If files were renumbered, the first sidecar that moves makes room for the next one. That may be before
+    // or after it in the catalog.
+    quint64 done = 0;
+    for (size_t before = 0; files.size() != before && !progress.isCancelled();) {
+        before = files.size();
+        std::ranges::reverse(files);
+        std::ranges::stable_sort(files, {}, [](const auto &file) { return turnOf(file.second); });
+        std::erase_if(files, [&](const auto &file) {
+            progress.setDone(++done);
+            return !progress.isCancelled() && moves.follow(file.first, file.second);
+        });
     }
     moves.moveEntries();
     moves.readSuccessors(progress);

@@ -372,7 +372,7 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
         m_recognized.textsFromFiles.insert(entry.record.id);
     if (m_previous && !entry.formerItem && entry.isPlainFile)
         m_newSizes.insert(entry.record.size());
-    if (entry.isNewHere && entry.isPlainFile && entry.isForReaders)
+    if ((entry.isNewHere || entry.isDoubtful) && entry.isPlainFile && entry.isForReaders)
         m_newcomers.push_back(entry.record.id);
     if (entry.isOnOtherDisk && entry.contents) { // the catalog keeps what was in it
         m_elsewhere << fileNameText(folder.pathOf(entry.name));
