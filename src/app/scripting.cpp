@@ -172,8 +172,7 @@ static void failForKey(const BusCall &call)
 {
     const auto id = call.argument<QString>(0);
     if (Script::isMissingFile(id))
-        return call.fail(
-            QDBusError::InvalidArgs, id + " was removed, or has moved into a newer folder and got a new ID");
+        return call.fail(QDBusError::InvalidArgs, id + " was removed, or an update gave it a new ID");
     call.fail(
         QDBusError::InvalidArgs, "No such object, key or value: " + id + ' ' + call.argument<QString>(1));
 }

@@ -8,7 +8,7 @@
 
 // Items as scripts see them. Scripts identify them by unique IDs ("VXCatalog-5", "VXCatITEM-5-12",
 // "VXFoundItem-0-7", "VXAnno-5-12-Client"), which are valid until the program quits, and read values and
-// lists by key. Only files and folders that move into newer folders get another ID.
+// lists by key. Updates can give files another ID; see keepIDs().
 namespace Script {
 // A part of a list, since a whole list can be too long for one message.
 struct Page {

@@ -83,17 +83,22 @@ TEST(Update, OpensAndChangesNothingIfNoFileHasChanged)
 }
 
 // Scripts, albums and others go by them.
-TEST(Update, ItemsKeepTheirIDs)
+class KeptIDs : public testing::TestWithParam<bool> { };
+
+TEST_P(KeptIDs, AreThoseOfTheSameFiles)
 {
     Workbench bench;
     bench.write("b/edited.txt", "old");
     bench.write("b/moved.txt", "1");
     bench.write("c/moved back.txt", "22");
+    bench.write("c/linked.txt", "666666");
     bench.write("renamed.txt", "333");
     bench.writePhoto("swapped 1.jpg", 70);
     bench.writePhoto("swapped 2.jpg", 80);
     bench.write("z.txt", "4444");
     const CatalogRef catalog = bench.catalog();
+    if (GetParam()) // so that the update compares both versions to find it
+        annotate(catalog, "z.txt", 1);
     const auto idOf = [&](const char *path) { return recordAt(catalog, path).id; };
     const auto all = [&] {
         QSet<quint32> ids;
@@ -103,7 +108,7 @@ TEST(Update, ItemsKeepTheirIDs)
     };
     const QSet<quint32> before = all();
     const std::pair<const char *, const char *> same[] = {{"b/", "b/"}, {"b/edited.txt", "b/edited.txt"},
-        {"c/moved back.txt", "b/moved back.txt"}, {"renamed.txt", "a.txt"},
+        {"c/moved back.txt", "b/moved back.txt"}, {"c/linked.txt", "c/linked.txt"}, {"renamed.txt", "a.txt"},
         {"swapped 1.jpg", "swapped 2.jpg"}, {"swapped 2.jpg", "swapped 1.jpg"}};
     std::vector<quint32> ids;
     for (const auto &[was, is] : same)
@@ -113,6 +118,7 @@ TEST(Update, ItemsKeepTheirIDs)
     bench.write("b/edited.txt", "newer");
     bench.move("b/moved.txt", "d/moved.txt");
     bench.move("c/moved back.txt", "b/moved back.txt");
+    ASSERT_EQ(::link(qPrintable(bench.path("c/linked.txt")), qPrintable(bench.path("b/linked.txt"))), 0);
     bench.move("renamed.txt", "a.txt");
     bench.move("swapped 1.jpg", "3.jpg");
     bench.move("swapped 2.jpg", "swapped 1.jpg");
@@ -121,7 +127,8 @@ TEST(Update, ItemsKeepTheirIDs)
     ASSERT_EQ(bench.update(catalog).result, 0);
     for (size_t i = 0; i < ids.size(); ++i)
         EXPECT_EQ(idOf(same[i].second), ids[i]) << same[i].second;
-    for (const char *path : {"a new one.txt", "d/", "d/moved.txt"}) // folders come before their contents
+    for (const char *path :
+        {"a new one.txt", "b/linked.txt", "d/", "d/moved.txt"}) // folders come before their contents
         EXPECT_FALSE(before.contains(idOf(path))) << path;
 
     // The highest ID isn't used again, even after a restart.
@@ -135,6 +142,8 @@ TEST(Update, ItemsKeepTheirIDs)
     ASSERT_EQ(bench.update(reopened).result, 0);
     EXPECT_FALSE((before + now).contains(recordAt(reopened, "another.txt").id));
 }
+
+INSTANTIATE_TEST_SUITE_P(Update, KeptIDs, testing::Bool());
 
 TEST(Update, ReadsFilesThatHaveChangedOrWhoseSidecarHas)
 {

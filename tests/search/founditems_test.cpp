@@ -178,9 +178,18 @@ TEST_F(FoundItems, ComeBackWithTheirItemsUnlessThereWasAnotherSearch)
 TEST_F(FoundItems, AreRemovedWhenTheIDsOfTheirItemsChange)
 {
     Notifications &center = Notifications::center();
+    const auto giveNewIDs = [&] {
+        const auto edit = [](dbmemCatBlock &block, CatalogFields &) {
+            block.mCatalogUpdated += 3600;
+            return 0;
+        };
+        EXPECT_EQ(CatalogList::singleton().find(disk->itemID())->editFields(edit), 0);
+    };
     findNames("a2");
     center.post(Notify::CatalogUpdated, other->token());
+    center.post(Notify::CatalogUpdated, disk->token()); // all IDs are the same
     EXPECT_EQ(found(), "a2");
+    giveNewIDs();
     center.post(Notify::CatalogUpdated, disk->token());
     EXPECT_EQ(found(), "");
     EXPECT_EQ(heard.count(Notify::ClearedFounds.text), 1);
@@ -189,17 +198,13 @@ TEST_F(FoundItems, AreRemovedWhenTheIDsOfTheirItemsChange)
     dbFoundItemsSearchStarted();
     center.post(Notify::CatalogUpdated, disk->token());
     add("a1");
+    giveNewIDs();
     dbFoundItemsSearchDone();
     EXPECT_EQ(found(), "");
 
     // Another computer has updated it.
     findNames("a");
-    EXPECT_EQ(
-        CatalogList::singleton().find(disk->itemID())->editFields([](dbmemCatBlock &block, CatalogFields &) {
-            block.mCatalogUpdated = KVGetDateTime() + 3600;
-            return 0;
-        }),
-        0);
+    giveNewIDs();
     center.post(Notify::CatalogDataChanged, disk->token());
     ASSERT_TRUE(hears(Notify::BulkChangeDone));
     EXPECT_EQ(found(), "Extra a3");

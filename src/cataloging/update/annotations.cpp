@@ -132,6 +132,11 @@ Annotations::Sources Annotations::findSources(const std::vector<Successor> &doub
     return sources;
 }
 
+bool Annotations::needComparison(const Recognized &found, const ItemData &now) const
+{
+    return !doubtfulItems(found, now).empty() || !missingItems(found).empty();
+}
+
 int Annotations::settle(
     const Recognized &found, const std::function<MovedItems()> &movedItems, ItemData &now) const
 {

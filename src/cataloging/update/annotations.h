@@ -36,6 +36,8 @@ public:
     // Tells whether a doubtful item really may be another one, so that MovedItems has to compare it.
     using MayBeOther = std::function<bool(const ItemRecord &before, const ItemRecord &now)>;
     MayBeOther findDoubts(const Recognized &found) const;
+    // Whether settle() has to compare both versions, which takes long.
+    bool needComparison(const Recognized &found, const ItemData &now) const;
     int settle(const Recognized &found, const std::function<MovedItems()> &movedItems, ItemData &now) const;
 
 private:

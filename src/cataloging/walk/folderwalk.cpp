@@ -157,27 +157,73 @@ int FolderWalk::settle()
 
 void FolderWalk::findFormerItems(std::optional<MovedItems> &moved)
 {
-    m_formerItems = m_builder.formerItems();
-    const auto compared = [&]() -> MovedItems & { return moved ? *moved : moved.emplace(movedItems()); };
+    const std::vector<quint32> &found = m_builder.formerItems();
+    std::vector<bool> hasStayed(m_previous->data().nextItemID());
+    m_formerItems = found;
+    for (const quint32 item : m_newHere)
+        m_formerItems[item] = 0;
+    for (const quint32 former : m_formerItems)
+        hasStayed[former] = true;
+    for (const quint32 item : m_newHere) // copies and hard links look as if the file had moved there
+        m_formerItems[item] = hasStayed[found[item]] ? 0 : found[item];
+    if (m_previous->annotations().needComparison(m_recognized, m_build.data))
+        compareFormerItems(moved.emplace(movedItems()));
+    else
+        doubtEditedFiles();
+}
+
+void FolderWalk::compareFormerItems(MovedItems &moved)
+{
     const ItemData &before = m_previous->data();
     const auto mayBeOther = m_previous->annotations().findDoubts(m_recognized);
     for (const quint32 item : m_doubtfulNow) {
         quint32 &former = m_formerItems[item];
-        if (mayBeOther(*before.record(former), *m_build.data.record(item)))
-            former = compared().formerly(item, former);
+        if (former && mayBeOther(*before.record(former), *m_build.data.record(item)))
+            former = moved.formerly(item, former);
     }
     std::vector<bool> isKnown(before.nextItemID());
     for (const quint32 former : m_formerItems)
         isKnown[former] = true;
-    if (std::ranges::count(m_formerItems, 0u) == 1) // that of the top, so no item is new
-        return;
     memWalkDynArray(before.items, [&](quint64, const void *item) {
         const quint32 id = static_cast<const ItemRecord *>(item)->id;
-        const quint32 now = isKnown[id] ? 0 : compared().find(id);
+        const quint32 now = isKnown[id] ? 0 : moved.find(id);
         if (now && !m_formerItems[now])
             m_formerItems[now] = id;
         return true;
     });
+}
+
+// Comparing both versions takes long. Without that, a changed file counts as the same one only if it still
+// has its creation date, and no other file had its new content before.
+void FolderWalk::doubtEditedFiles()
+{
+    using Content = std::pair<quint64, TMTime>;
+    const auto contentOf = [](const ItemRecord &file) { return Content(file.size(), file.modified); };
+    const ItemData &before = m_previous->data();
+    std::vector<std::pair<quint32, ItemRecord>> edited;
+    QSet<Content> contents, known;
+    for (const quint32 item : m_doubtfulNow) {
+        const ItemRecord *was = before.record(m_formerItems[item]);
+        if (!was || !was->isOneFile())
+            continue;
+        const ItemRecord now = m_previous->withFormerDates(*m_build.data.record(item), was->id);
+        if (contentOf(now) == contentOf(*was))
+            continue;
+        edited.emplace_back(item, now);
+        contents << contentOf(now);
+    }
+    if (edited.empty())
+        return;
+    memWalkDynArray(before.items, [&](quint64, const void *item) {
+        if (const Content old = contentOf(*static_cast<const ItemRecord *>(item)); contents.contains(old))
+            known << old;
+        return true;
+    });
+    for (const auto &[item, now] : edited) {
+        quint32 &former = m_formerItems[item];
+        if (!now.created || now.created != before.record(former)->created || known.contains(contentOf(now)))
+            former = 0;
+    }
 }
 
 // Other files can have the same names, such as the photos on another card of the same camera. So if no file
@@ -372,6 +418,8 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
         m_recognized.textsFromFiles.insert(entry.record.id);
     if (m_previous && !entry.formerItem && entry.isPlainFile)
         m_newSizes.insert(entry.record.size());
+    if (entry.isNewHere && entry.formerItem)
+        m_newHere.push_back(entry.record.id);
     if ((entry.isNewHere || entry.isDoubtful) && entry.isPlainFile && entry.isForReaders)
         m_newcomers.push_back(entry.record.id);
     if (entry.isOnOtherDisk && entry.contents) { // the catalog keeps what was in it

@@ -56,6 +56,8 @@ private:
     MovedItems movedItems() const;
     int settle();
     void findFormerItems(std::optional<MovedItems> &moved);
+    void compareFormerItems(MovedItems &moved);
+    void doubtEditedFiles();
     bool findsOnlyOthers() const;
     quint64 countMissingOnOlderDisk() const;
     void meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, quint32 parent);
@@ -91,6 +93,7 @@ private:
     QStringList m_elsewhere;
     std::vector<quint32> m_doubtfulFiles; // items whose files may be other ones now
     std::vector<quint32> m_doubtfulNow; // the same, but by their new IDs, and with folders
+    std::vector<quint32> m_newHere; // items that seem to have moved, by their new IDs
     std::vector<quint32> m_formerItems;
     bool m_foundUnchangedFile = false, m_foundOnlyOthers = false;
     bool m_isOlderDisk = false; // see FoundFolder::isOlder

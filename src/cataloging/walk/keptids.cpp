@@ -50,7 +50,7 @@ static bool haveOnlyOtherOrder(const ItemData &before, const ItemData &now, cons
         ++place;
         return areSame;
     });
-    return areSame;
+    return areSame && field == now.fields.end();
 }
 
 // The numbers of the items, in the order of their IDs.

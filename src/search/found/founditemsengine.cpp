@@ -135,8 +135,10 @@ void VXFoundItemsEngine::catalogUpdated(quint32 catalog)
         m_updatedDuringSearch.insert(catalog);
     if (!FoundList::singleton().hasCatalog(catalog))
         return;
-    if (haveAllStayed(catalog))
-        return forgetNames(catalog);
+    if (haveAllStayed(catalog)) {
+        forgetNames(catalog);
+        return hitsAreBack(); // so that windows show new names and values
+    }
     m_searchIsSpoilt = m_isSearching;
     clearList();
 }
