@@ -222,6 +222,22 @@ TEST(Merge, ShowsACommentThatOneComputerEditsAndTheOtherClears)
     }
 }
 
+TEST(Merge, TellsIfAnUpdateHasGivenTheIDOfANewItemToAnother)
+{
+    SharedFolder shared;
+    shared.create("a.tavrolind7", sampleItems({{"Work/"}}), true);
+    const CatalogRef theirs = shared.open("a.tavrolind7"), ours = shared.open("a.tavrolind7");
+    ASSERT_EQ(adding("Work", "ours.txt", 8)(ours), 0);
+    const UpdateMark before = UpdateMark::ofIDs(ours->contents());
+    NewCatalog update = {
+        theirs->block(), theirs->fields(), sampleItems({{"Work/"}, {"theirs.txt"}}), nullptr};
+    update.firstNewID = 2;
+    ASSERT_EQ(CatalogStorage::replace(theirs, update), 0);
+    ASSERT_EQ(CatalogStorage::reload(*ours), 0);
+    EXPECT_TRUE(UpdateMark::ofIDs(theirs->contents()) == before);
+    EXPECT_FALSE(UpdateMark::ofIDs(ours->contents()) == before);
+}
+
 TEST(Merge, GivesTheSameResultAfterEditsWereKeptInAFile)
 {
     for (const char *name : {"a.tavrolind7", "older.tavrolind"}) {

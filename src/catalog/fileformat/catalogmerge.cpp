@@ -95,6 +95,9 @@ CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents
             : nullptr;
         merged.data = ItemMerge(base.data, mine.data, theirs.data, moved, lost, newer).run();
         merged.storeHighestUsedID();
+        // New items can have got the same ID here and in the update. Ours then have another one now.
+        if (updated && mine.data.nextItemID() > base.data.nextItemID())
+            merged.fields.remove(CatalogField::KeptItemIDs);
         countItems(merged.data.items, &merged.block);
     }
     return merged;
