@@ -207,7 +207,7 @@ void ChangeSteps::seeLists(bool isKnown)
     const ItemReader item(real.catID, real.catItemID);
     const bool wasRead = !m_isFromList && !item.field(ItemField::MediaInfo).isEmpty();
     m_change.seenLists = listsToChange(item.field(ItemField::Iptc), m_change);
-    if (isKnown && (wasRead || !m_change.changesSeenLists()))
+    if (isKnown && !item.details().has(fileHasLostTexts) && (wasRead || !m_change.changesSeenLists()))
         return;
     QByteArray iptc = ask<MetadataTool>()->read(real.catID, m_path).iptc;
     if (!m_change.takesBack && keepLastTexts(item.field(ItemField::Iptc), iptc))

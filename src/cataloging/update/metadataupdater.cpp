@@ -199,8 +199,9 @@ int Refresh::storeFindings(ItemEditor &editor, bool hasOldThumbnail) const
             values.insert(field, m_found.values.value(field)); // the file may no longer have them
     }
     // Only the command that updates metadata takes over that a file has lost its texts.
-    if (QByteArray iptc = values.value(ItemField::Iptc);
-        !m_withComment && keepLastTexts(editor.field(ItemField::Iptc), iptc))
+    QByteArray iptc = values.value(ItemField::Iptc);
+    const bool keepsTexts = !m_withComment && keepLastTexts(editor.field(ItemField::Iptc), iptc);
+    if (keepsTexts)
         values.insert(ItemField::Iptc, iptc);
     if (m_found.mediaInfo)
         values.insert(ItemField::MediaInfo, m_found.mediaInfo->encode());
@@ -223,6 +224,7 @@ int Refresh::storeFindings(ItemEditor &editor, bool hasOldThumbnail) const
         }
         for (const quint16 tag : {hasNoPreview, contentChecksum})
             details.setData(tag, m_found.details.view(tag));
+        details.setData(fileHasLostTexts, keepsTexts ? "1" : QByteArrayView());
         if (m_hasOtherPicture) { // results from the old picture are no longer valid
             details.remove(ItemDetail::AutomaticTags);
             details.remove(ItemDetail::AnalysisCache);

@@ -162,8 +162,10 @@ void QuickUpdate::catalogingQuickUpdate(ReaderResult &found, bool helperFailed)
     if (m_beforeChange && !helperFailed && found.mediaInfo) {
         QByteArray iptc = found.values.value(ItemField::Iptc);
         found.hasLastTexts = keepLastTexts(m_beforeChange->values.value(ItemField::Iptc), iptc);
-        if (found.hasLastTexts)
+        if (found.hasLastTexts) {
             found.values.insert(ItemField::Iptc, iptc);
+            found.details.setData(fileHasLostTexts, "1");
+        }
     }
     if (keepsOldFindings) {
         m_known = *m_beforeChange;

@@ -39,7 +39,7 @@ Result EditedMetadata::read(XmpInside inside, const XmpPlace *onlyPlace)
 QStringList EditedMetadata::seenList(const std::optional<QStringList> &seen, const QStringList &inFile)
 {
     constexpr qsizetype roomInCatalog = 65'535 - 4; // in bytes; a letter can have four
-    return seen && seen->join('\n').toUtf8().size() <= roomInCatalog ? *seen : inFile;
+    return seen && !seen->isEmpty() && seen->join('\n').toUtf8().size() <= roomInCatalog ? *seen : inFile;
 }
 
 bool EditedMetadata::isIptcPreferred() const

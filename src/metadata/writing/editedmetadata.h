@@ -22,6 +22,7 @@ struct EditedMetadata {
     Result read(XmpInside inside, const XmpPlace *onlyPlace);
 
     // What people see and replace: MetadataChange::seenLists, or `inFile` if they don't know the whole list.
+    // Older catalogs have only plain keywords, and their other lists are empty.
     static QStringList seenList(const std::optional<QStringList> &seen, const QStringList &inFile);
     // The XMP with a value that may be missing in the sidecar.
     const XmpMeta &metaWith(bool (*hasValue)(const XmpMeta &)) const

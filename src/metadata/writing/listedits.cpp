@@ -89,7 +89,8 @@ void editPeople(EditedMetadata &edited)
     const QString twin = iptcContactsTag();
     const QStringList inXmp = xmpGetPersonsList(edited.meta, XmpListSize::Whole),
                       contacts = edited.iptc->values(twin);
-    const QStringList inFile = inXmp.isEmpty() ? contacts : inXmp;
+    const bool hidesContacts = !inXmp.isEmpty() || edited.meta.has(iptcExtension, "PersonInImage");
+    const QStringList inFile = hidesContacts ? inXmp : contacts;
     const QStringList seen = edited.seenList(edited.change.seenLists.people, inFile);
     const ListChange change = edited.change.people.forList(seen, Qt::CaseInsensitive);
     const QStringList people = changedList(seen, change, Qt::CaseInsensitive);

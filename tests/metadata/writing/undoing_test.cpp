@@ -1,6 +1,8 @@
 #include "catalog/changes/itemchange.h"
+#include "catalog/entries/itemeditor.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
+#include "catalog/records/iptcrecord.h"
 #include "catalog/records/metadatafields.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/workbench/workbench.h"
@@ -586,8 +588,11 @@ TEST_F(Undoing, AnUpdateKeepsTheLastCopyOfACaptionAndKeywords)
     edit({"-all="});
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(shown(), "Lake sea 4");
+    ASSERT_EQ(bench.update(catalog).result, 0);
     ASSERT_TRUE(change(with([](ItemChange &change) { change.keywords.add = {"wind"}; })));
-    EXPECT_EQ(shown(), "Lake sea,wind 4");
+    edit({"-XMP-photoshop:City=Rome"});
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(shown(), "Lake sea,wind 4") << "the file has all of them again";
 
     edit({"-all="}); // this time, people edit it before the next update
     ASSERT_TRUE(change(with([](ItemChange &change) { change.rating = 5; })));
@@ -598,6 +603,31 @@ TEST_F(Undoing, AnUpdateKeepsTheLastCopyOfACaptionAndKeywords)
     edit({"-XMP-dc:Description="});
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(shown(), " sea,wind 5") << "people have removed it";
+}
+
+// Their readers didn't know people, annotations and hierarchical keywords yet.
+TEST_F(Undoing, PhotosFromOlderCatalogsKeepWhatOnlyTheFileHas)
+{
+    const QString photo = bench.path("a.jpg");
+    bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    const QStringList tags = {"-overwrite_original", "-XMP-dc:Subject=Places", "-XMP-dc:Subject=Lindau",
+        "-XMP-lr:HierarchicalSubject=Places|Lindau", "-XMP-iptcExt:PersonInImage=Ann",
+        "-XMP-expressionmedia:UserFields=Job=7"};
+    ASSERT_EQ(ExifTool::singleton().ask(tags, photo).status, 0);
+    catalog = bench.catalog();
+    iptcFullData old;
+    old.texts[IptcText::Keywords] = "Places\rLindau";
+    ASSERT_EQ(editItem(catalog->id(), items().first()->realToken().catItemID,
+                  [&](ItemEditor &editor) { return editor.setField(ItemField::Iptc, old.encode()); }),
+        0);
+    ASSERT_TRUE(change(
+        {{.keywords = {.add = {"sea"}}, .people = {.add = {"Bo"}}, .annotations = {{"Client", "X"}}}}));
+    const auto inFile = [&](const char *tag) {
+        return ExifTool::singleton().value(photo, tag).replace('\n', ' ');
+    };
+    EXPECT_EQ(inFile("XMP-lr:HierarchicalSubject"), "Places|Lindau sea");
+    EXPECT_EQ(inFile("XMP-iptcExt:PersonInImage"), "Ann Bo");
+    EXPECT_EQ(inFile("XMP-expressionmedia:UserFields"), "Job=7 Client=X");
 }
 
 TEST_F(Undoing, AWordThatWasRenamedOnlyInTheCatalogReachesTheFileWithTheNextEdit)
