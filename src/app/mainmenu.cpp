@@ -208,6 +208,10 @@ MainMenu::MainMenu(QWidget *parent)
     m_windowMenu = addMenu(Text::WindowMenu());
     Commands::addTo(m_windowMenu, Text::MenuMainWindow(), "showMainWindow")
         ->setShortcut(QKeySequence("Ctrl+0"));
+    QAction *tasks = Commands::addTo(m_windowMenu, Text::MenuRunningTasks(), "showRunningTasks");
+    const auto showIfOpen = [tasks] { tasks->setVisible(Commands::state("showRunningTasks").enabled); };
+    connect(m_windowMenu, &QMenu::aboutToShow, tasks, showIfOpen);
+    showIfOpen();
     addMenu(new VXEjectMenuController(this));
     QMenu *help = addMenu(Text::HelpMenu());
     for (const Item &item : helpItems)

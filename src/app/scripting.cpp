@@ -59,8 +59,10 @@ static void simpleFind(AppDelegate &program, const BusCall &call)
     // Never pass an empty list, since that means the catalogs that people have selected.
     std::vector<quint32> catalogs = {noID};
     for (const QString &name : names.toStringList()) {
-        if (const quint32 id = dbGetCatalogIDFromName(name); std::ranges::count(catalogs, id) == 0)
-            catalogs.push_back(id);
+        for (const quint32 id : catalogsCalled(name)) {
+            if (std::ranges::count(catalogs, id) == 0)
+                catalogs.push_back(id);
+        }
     }
     findAddCatIDListToQuery(query, catalogs);
     findAddStringParamToQuery(query, FindKind::AnyText, FindText::Contains, "" + call.argument<QString>(0));

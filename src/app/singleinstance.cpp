@@ -2,6 +2,7 @@
 
 #include "app/busobject.h"
 #include "core/base/log.h"
+#include "core/files/fileengine.h"
 #include "platform/desktop/activation.h"
 #include "platform/system/bus.h"
 
@@ -32,8 +33,10 @@ SingleInstance::Claim SingleInstance::claim(const QStringList &addresses)
         if (!bus->registerService(Bus::Service)) // succeeds if the other process was just quitting
             return Claim::Refused;
     }
-    // If the data folder isn't writable, people should still get to their catalogs.
-    return m_lock.tryLock() || m_lock.error() != QLockFile::LockFailedError ? Claim::Ours : Claim::Refused;
+    // If the data folder isn't writable, people should still get to their catalogs. An old lock may be left
+    // there.
+    const bool isFree = m_lock.tryLock() || m_lock.error() != QLockFile::LockFailedError;
+    return isFree || !feCanWrite(tavLogAppSupportFolderPath()) ? Claim::Ours : Claim::Refused;
 }
 
 void SingleInstance::release()

@@ -18,9 +18,8 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
-#include "core/desktop/workspace.h"
 #include "core/feedback/multiprogress.h"
-#include "importers/importmanager.h"
+#include "inspector/commands/vextaldelegate.h"
 #include "organize/windows/windows.texts.h"
 
 #include <QApplication>
@@ -196,18 +195,6 @@ EmptyState VXMainWindowController::emptyState() const
     return ItemWindowController::emptyState();
 }
 
-static QStringList droppedFolders(const QDropEvent &event)
-{
-    if (event.source()) // items dragged from a catalog have paths, too
-        return {};
-    QStringList folders;
-    for (const QUrl &url : event.mimeData()->urls()) {
-        if (url.isLocalFile() && VXWorkspace::isVolumeOrFolder(url.toLocalFile()))
-            folders.append(url.toLocalFile());
-    }
-    return folders;
-}
-
 // Never accepts a move, because the other program would then delete its files.
 static void acceptAsCopy(QDropEvent *event)
 {
@@ -215,19 +202,25 @@ static void acceptAsCopy(QDropEvent *event)
     event->accept();
 }
 
+// The window adds what people drop on something that doesn't take it, such as a photo. Items dragged from a
+// catalog have paths, too, but they aren't new.
 void VXMainWindowController::dragEnterEvent(QDragEnterEvent *event)
 {
-    if (!droppedFolders(*event).isEmpty())
+    if (!event->source() && hub().validateDrop(*event->mimeData(), shownLibraryFolder()) != Qt::IgnoreAction)
         acceptAsCopy(event);
 }
 
 void VXMainWindowController::dropEvent(QDropEvent *event)
 {
-    const ItemRef root = rootItem();
-    for (const QString &path : droppedFolders(*event))
-        VXImportManager::singleton().addPathForCataloging(
-            path, root && root->isCatalogFolder() ? root->itemID() : 0);
+    hub().acceptDrop(*event->mimeData(), shownLibraryFolder());
     acceptAsCopy(event);
+}
+
+// Null means the top of the library.
+ItemRef VXMainWindowController::shownLibraryFolder() const
+{
+    const ItemRef root = rootItem();
+    return root && root->isCatalogFolder() ? root : nullptr;
 }
 
 bool VXMainWindowController::selectContentItemByName(const QString &name)

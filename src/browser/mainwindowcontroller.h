@@ -100,6 +100,7 @@ private:
         VXSourceViewController &source;
     };
 
+    ItemRef shownLibraryFolder() const;
     void loadSourceList(QWidget *pane);
     void addLibraryControls();
     void observeProgram();

@@ -2,7 +2,6 @@
 
 #include "browser/browser.texts.h"
 #include "controls/displays/displays.texts.h"
-#include "core/text/stringutils.h"
 
 #include <algorithm>
 
@@ -34,7 +33,7 @@ static QStringList termsOf(const QString &text, bool canParse)
         return text.size() > 2 ? QStringList(text.mid(1, text.size() - 2)) : QStringList();
     // Long words come first, because they exclude the most, and a query drops conditions that it has no room
     // for.
-    QStringList words = nonEmptyComponentsSeparatedByChar(text, ' ');
+    QStringList words = text.simplified().split(' '); // also at the wide space of a Japanese keyboard
     std::ranges::stable_sort(words, std::greater(), &QString::size);
     return words;
 }

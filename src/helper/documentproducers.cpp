@@ -43,11 +43,6 @@ Producers::ForCommand producerOf(Answer (*read)(const QString &))
     return [=](const QString &path, quint32, tmMediaInfo *) { return replyOf(read(path)); };
 }
 
-QString webPageText(const QString &path, quint32 limit)
-{
-    return beginningOf(extractTextFromHTML(miGetContentOfHTML(path), limit), limit);
-}
-
 QString bookPackageText(const QString &path)
 {
     constexpr quint32 largestPackage = 32 << 20;
@@ -60,7 +55,7 @@ void addDocumentProducers(Producers &all)
     all.commands.insert({
         {HelperCommand::Text, pmrThumbGetRTFContent},
         {HelperCommand::OfficeText, producerOf(officeDocumentText)},
-        {HelperCommand::HtmlText, producerOf(webPageText)},
+        {HelperCommand::HtmlText, producerOf(excerptOfWebPage)},
         {HelperCommand::MailText, producerOf(miReadAppleMailFiles)},
         {HelperCommand::WebLocation, producerOf(webLocationText)},
         {HelperCommand::InternetShortcut, producerOf(internetShortcutText)},

@@ -24,6 +24,13 @@ using Kind = InspectorRow::Kind;
 using Tag = VXInspectorFieldTag;
 
 namespace {
+QString withoutEmptyLinesAtEnd(QString text)
+{
+    while (text.endsWith('\n'))
+        text.chop(1);
+    return text;
+}
+
 class TextEditor final : public KVTextField, public RowEditor {
 public:
     TextEditor(const InspectorRow &row, QWidget *parent, RowOwner &owner)
@@ -35,7 +42,7 @@ public:
         setAllowReturnsInText(row.lines > 1 && row.tag != Tag::Name);
         edited = [this] {
             m_list.offer({});
-            tell(stringValue());
+            tell(withoutEmptyLinesAtEnd(stringValue()));
         };
         m_list.chosen = [this](const QString &suggestion) {
             const QScopedValueRollback notTyped(m_isTyped, false);
@@ -63,7 +70,9 @@ private:
         setPlaceholderText(m_row.isMixed ? Text::DifferentValues() : QString());
         // The text document may return a text in a different form. If the field already shows the text, don't
         // set it again, so that the cursor stays in place.
-        const bool isShown = m_row.text == m_shown && stringValue() == m_asGivenBack;
+        const bool isShown = (m_row.text == m_shown && stringValue() == m_asGivenBack)
+            // People may have begun another line when what they had typed was saved.
+            || (hasFocus() && withoutEmptyLinesAtEnd(stringValue()) == m_row.text);
         if (!isShown && stringValue() != m_row.text) {
             const QScopedValueRollback notTyped(m_isTyped, false);
             setStringValue(m_row.text);
@@ -145,6 +154,7 @@ public:
         , RowEditor(row, owner)
         , m_hint(placeholderText())
     {
+        keepsTime = true;
         dateChanged = [this] { tell(dateValueCanBeNULL()); };
     }
 

@@ -41,8 +41,8 @@ static void addScript(const QString &name, const QByteArray &text, bool executab
 TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
 {
     const QStringList ofProgramFieldsOrLists = {"undo", "redo", "cut", "paste", "newCatalogFromDiskAction",
-        "newCatalogFromFolderAction", "showMainWindow", "performClose", "terminate", "doImportCatalogs",
-        "imageCapture", "ingestFolder", "openTavMoreFinderInfo", "selectAllDuplicates",
+        "newCatalogFromFolderAction", "showMainWindow", "showRunningTasks", "performClose", "terminate",
+        "doImportCatalogs", "imageCapture", "ingestFolder", "openTavMoreFinderInfo", "selectAllDuplicates",
         "openCatalogServerGUI"};
     Tools tools;
     const VXMainWindowController window;

@@ -281,7 +281,10 @@ TEST_F(IconView, KeysReachTheWindow)
     QTest::keyClicks(&grid(), "P3");
     EXPECT_EQ(selected(), "p30.jpg");
     QTest::keyClick(&grid(), Qt::Key_Home);
-    QTest::keyClicks(&grid(), "r");
+    QTest::keyClicks(&grid(), "q");
+    EXPECT_EQ(selected(), "p30.jpg") << "no name begins with this";
+    QTest::keyClick(&grid(), Qt::Key_Home);
+    QTest::keyClicks(&grid(), "z");
     QTest::keyClick(&grid(), Qt::Key_Down, Qt::ControlModifier);
     EXPECT_EQ(namesOf(window.opened), QStringList("z.dir"));
     QTest::keyClick(&grid(), Qt::Key_Plus, Qt::AltModifier);

@@ -20,6 +20,7 @@ TEST(QuickFindQuery, IsMadeOfWordsOrAPhrase)
         const char *rows;
     } cases[] = {
         {"red  sunset at", true, Everything, "sunset|red|at"},
+        {"夕日　海", true, Everything, "夕日|海"},
         {"red sunset", false, Everything, "red sunset"},
         {"\"red sunset\"", true, Everything, "red sunset"},
         {"\"", true, Everything, "\""},

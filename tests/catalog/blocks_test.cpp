@@ -1,5 +1,6 @@
 #include "catalog/fixtures/samplecatalog.h"
 #include "catalog/storage/cataloglist.h"
+#include "core/base/bytes.h"
 
 #include <QDir>
 #include <gtest/gtest.h>
@@ -57,6 +58,25 @@ TEST(Blocks, OfADeletedItemNeverBelongToANewOne)
     ASSERT_EQ(addFile(catalog, "", "four", 4), 0);
     EXPECT_EQ(itemAt(catalog, "four"), 4u);
     EXPECT_EQ(read(catalog, 4), "error -1");
+}
+
+TEST(Blocks, WithAnImpossibleIDAreIgnored)
+{
+    SharedFolder shared;
+    const QString path = shared.create(name, sampleItems({{"one", 1}}), true)->path();
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    QByteArray bytes = file.readAll();
+    const qsizetype index = bytes.indexOf(ByteWriter().u32(1).u32(BlockType::Thumbnail).result());
+    ASSERT_GT(index, 0);
+    file.seek(index);
+    file.write("\xFF\xFF\xFF\xFF");
+    file.close();
+    const CatalogRef damaged = shared.open(name);
+    ItemData data;
+    ASSERT_EQ(damaged->load(&data), 0);
+    EXPECT_EQ(data.nextItemID(), 2u);
+    EXPECT_EQ(read(damaged, 1), "error -1");
 }
 
 TEST(Blocks, AreCopiedFromACatalogThatIsReplacedMeanwhile)

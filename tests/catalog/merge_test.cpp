@@ -10,11 +10,13 @@
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/itemdetails.h"
+#include "catalog/records/recordmerge.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/savededits.h"
 #include "catalog/versions/itemmerge.h"
 #include "catalog/versions/itemsafterupdate.h"
 #include "catalog/versions/moveditems.h"
+#include "core/base/bytes.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "support/newprocess.h"
@@ -622,6 +624,12 @@ TEST(Merge, KeepsEveryValueInsideARecord)
     EXPECT_EQ(details.text(ItemDetail::AltText), "ours");
     EXPECT_EQ(details.number(ItemDetail::ShutterCount), 5u);
     EXPECT_EQ(merged.value(ItemField::FinderTags), "theirs\nours");
+}
+
+TEST(Merge, EndsAtADetailThatIsLongerThanItsField)
+{
+    const QByteArray damaged = ByteWriter().u32(ItemDetail::AltText << 16 | 0xFFFF).bytes("short").result();
+    EXPECT_EQ(mergeItemDetails(damaged, damaged, damaged), ItemDetails().encode());
 }
 
 TEST(Merge, KeepsTheFirstValuesThatTwoPeopleWriteForAPhoto)

@@ -694,6 +694,12 @@ TEST_F(FolderUpdater, DeletesNothingUnlessItIsCertainlyGone)
     EXPECT_EQ(update(catalog), Result::Ok);
     EXPECT_EQ(pathsOf(catalog), QStringList({"bad/", "bad/file", "good/", "good/file"}));
     EXPECT_EQ(m_bench.alerts.size(), 1); // reports the unreadable folder
+    m_bench.write("lost+found/");
+    m_bench.beforeFolder([](const QString &folder) { return folder == "lost+found" ? EACCES : 0; });
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_EQ(m_bench.alerts.size(), 1) << "only the system can read this one";
+    QDir().rmdir(m_bench.path("lost+found"));
+    EXPECT_EQ(update(catalog), Result::Ok);
     m_bench.beforeFolder({});
 
     {

@@ -85,6 +85,30 @@ TEST(FolderWalk, ListsHiddenItemsFirstThenFoldersAndAddsUpSizes)
     EXPECT_EQ(catalog->block().mNumberOfFolders, 4u);
 }
 
+TEST(FolderWalk, LeavesOutWhatOtherSystemsThrewAwayAtTheTopOfTheDisk)
+{
+    Workbench bench;
+    writeAll(bench,
+        {"$RECYCLE.BIN/S-1-5/a", "System Volume Information/b", "#recycle/c", "@recycle/d", "RECYCLER",
+            "lost+found/e", "trip/#recycle/f"});
+    EXPECT_EQ(pathsOf(bench.catalog()),
+        QStringList(
+            {"lost+found/", "lost+found/e", "trip/", "trip/#recycle/", "trip/#recycle/f", "RECYCLER"}));
+}
+
+TEST(FolderWalk, SaysNothingAboutAFolderThatOnlyTheSystemCanRead)
+{
+    Workbench bench;
+    writeAll(bench, {"lost+found/", "trip/"});
+    for (const auto &[folder, error, leftOut] :
+        {std::tuple("lost+found", EACCES, 0u), {"lost+found", EIO, 1u}, {"trip", EACCES, 1u}}) {
+        bench.beforeFolder([=](const QString &inside) { return inside == folder ? error : 0; });
+        const CatalogingOutcome outcome = bench.run(bench.request());
+        EXPECT_EQ(outcome.leftOut, leftOut) << folder << error;
+        EXPECT_EQ(outcome.result, 0);
+    }
+}
+
 TEST(FolderWalk, KeepsTheOrderWithMoreFoldersThanAreReadAhead)
 {
     Workbench bench;

@@ -141,6 +141,26 @@ TEST_F(VolumesOfCatalogs, AreFoundByWhatMakesThemUnique)
     }
 }
 
+TEST_F(VolumesOfCatalogs, AreFoundAfterTheComputerGotAnotherName)
+{
+    static const struct {
+        const char *volumeName, *computer, *uuid;
+        bool isFound;
+    } cases[] = {
+        {"old", "old", "1234", true}, {"old", "other", "1234", false}, {"old", "old", "5678", false}};
+    ASSERT_TRUE(table.write(R"([{"mountPath": "/", "name": "new", "totalBytes": 64000, "uuid": "1234"}])"));
+    soMountOrUnmountHappened();
+    for (const auto &test : cases) {
+        dbmemCatBlock block;
+        block.mSizeOfVolume = 64000;
+        const CatalogOnList catalog(test.volumeName, block,
+            {{CatalogField::MoreText, test.computer}, {CatalogField::VolumeUuid, test.uuid}});
+        const VolumeOfCatalog found = findVolumeOfCatalog(catalog.id);
+        EXPECT_EQ(found.path, test.isFound ? "/" : QString()) << test.computer << test.uuid;
+        EXPECT_EQ(found.isCertain, test.isFound);
+    }
+}
+
 TEST_F(VolumesOfCatalogs, AreNotReplacedByABackupThatHasItsOwnCatalog)
 {
     static const struct {

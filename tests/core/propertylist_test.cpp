@@ -28,6 +28,8 @@ TEST(PropertyList, EveryKindOfValueCanBeReadBack)
         }
         EXPECT_EQ(readPropertyList(writePropertyList(QStringList({"red\n6", "b"}), binary)),
             QVariantList({"red\n6", "b"}));
+        EXPECT_EQ(readPropertyList(writePropertyList(QString("a\x01\uFFFEb"), binary)),
+            QString(binary ? "a\x01\uFFFEb" : "ab"));
         EXPECT_TRUE(writePropertyList(QVariantList({QVariant()}), binary).isEmpty());
     }
 }

@@ -38,12 +38,31 @@ TEST(UnknownEncoding, IsTheOneThatMakesSenseOfTheText)
         {"奶奶的信", {"GB18030"}, "zh_CN"},
         {"奶奶的信", {"Big5"}, "zh_TW"},
         {"é", {"windows-1252", "UTF-8"}, "zh_CN"},
+        {"DET ÄR JUL", {"windows-1252"}},
+        {"JØRGEN NØRREGAARD", {"windows-1252"}, "cs_CZ"},
+        {"CORAÇÃO", {"windows-1252"}},
+        {"ПРИВЕТ ИЗ МОСКВЫ", {"windows-1251"}},
     };
     for (const auto &c : cases) {
         for (const QByteArray &encoding : c.encodings) {
             const QByteArray bytes = QStringEncoder(encoding.constData())(QString(c.text));
             EXPECT_EQ(textOfUnknownEncoding(bytes, QLocale(c.desktop)), c.text) << encoding.toStdString();
         }
+    }
+}
+
+TEST(UnknownEncoding, OfFileNamesIsThatOfDos)
+{
+    const struct {
+        const char *name, *encoding, *desktop = "en_US";
+    } cases[] = {{"Übung für Größe.doc", "IBM850"}, {"ÉTÉ/à la plage.jpg", "IBM850"},
+        {"mañana.jpg", "IBM850", "pl_PL"}, {"Zdjęcia z wakacji/Łódź.jpg", "IBM852"}, {"Łódź.txt", "IBM852"},
+        {"Мама и папа.png", "IBM866"}, {"Я.txt", "IBM866", "ru_RU"}, {"写真.jpg", "Shift_JIS"},
+        {"テスト.txt", "Shift_JIS"}, {"照片.jpg", "GB18030"}, {"新資料夾.txt", "Big5"},
+        {"사진.jpg", "windows-949"}};
+    for (const auto &[name, encoding, desktop] : cases) {
+        const QByteArray stored = QStringEncoder(encoding)(QString(name));
+        EXPECT_EQ(nameFromDos(stored, QLocale(desktop)), name);
     }
 }
 

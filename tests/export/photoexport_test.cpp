@@ -3,6 +3,7 @@
 #include "catalog/changes/presetsengine.h"
 #include "catalog/records/metadatafields.h"
 #include "core/files/fileengine.h"
+#include "export/watermark/watermarkengine.h"
 #include "metadata/ondisk/finderitem.h"
 #include "platform/files/filelayer.h"
 #include "platform/files/files.h"
@@ -134,12 +135,17 @@ TEST_F(PhotoExports, DoNotGoToTheMountFolderOfADiskThatWasUnplugged)
 
 TEST_F(PhotoExports, AreMadeWithoutTheirWatermarkOnlyIfPeopleAgree)
 {
-    settings.watermark = "no such preset";
-    EXPECT_FALSE(exportPhotosDoTheExport({photo("a.jpg")}, settings));
-    EXPECT_TRUE(exported().isEmpty());
+    TavWatermarkEngine &watermarks = TavWatermarkEngine::singleton();
+    watermarks.addPreset({}, "© Anna"); // people typed the text into the wrong field
+    for (const char *watermark : {"no such preset", "", "© Anna"}) {
+        settings.watermark = watermark;
+        EXPECT_FALSE(exportPhotosDoTheExport({photo("a.jpg")}, settings)) << watermark;
+        EXPECT_TRUE(exported().isEmpty());
+    }
     answer = AlertAnswer::SecondButton;
     EXPECT_TRUE(exportPhotosDoTheExport({photo("a.jpg")}, settings));
     EXPECT_EQ(exported().size(), 1);
+    watermarks.deletePreset(0);
 }
 
 TEST_F(PhotoExports, ContinueIfOneNameIsNotAllowed)

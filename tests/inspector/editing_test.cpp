@@ -197,7 +197,7 @@ TEST_F(Editing, EachKindOfFieldIsWrittenOnce)
     EXPECT_EQ(tool->writes.size(), 4) << "a comment isn't metadata";
 }
 
-TEST_F(Editing, DatesCanBeRemoved)
+TEST_F(Editing, DatesKeepTheirTimeAndCanBeRemoved)
 {
     const ItemRef photo = disk.at("a.jpg");
     const QDateTime date = QDateTime({2024, 5, 17}, {14, 30}, Qt::UTC);
@@ -209,12 +209,30 @@ TEST_F(Editing, DatesCanBeRemoved)
         EXPECT_EQ(shown->dateValueCanBeNULL(), date);
         shown->setFocus();
         shown->selectAll();
+        QTest::keyClicks(shown, "2023-05-27");
+        QTest::keyClick(shown, Qt::Key_Tab);
+        settle();
+        EXPECT_EQ(shown->dateValueCanBeNULL(), QDateTime({2023, 5, 27}, {14, 30}, Qt::UTC));
+        shown->setFocus();
+        shown->selectAll();
         QTest::keyClick(shown, Qt::Key_Delete);
         QTest::keyClick(shown, Qt::Key_Tab);
         settle();
     }
     EXPECT_FALSE(photo->iptcDate().isValid());
     EXPECT_FALSE(photo->EXIFCrDate().isValid());
+}
+
+TEST_F(Editing, ARenamedPhotoKeepsItsSuffix)
+{
+    Prefs::renameRealFile.set(true);
+    select({"a.jpg"});
+    type(Tag::Name, "Harbor 12.5");
+    settle();
+    EXPECT_TRUE(disk.at("Harbor 12.5.jpg"));
+    type(Tag::Name, "Harbor.tif");
+    settle();
+    EXPECT_TRUE(disk.at("Harbor.tif"));
 }
 
 TEST_F(Editing, AListedPlaceFillsItsFieldsAndACompleteNewOneJoinsTheList)
@@ -1142,7 +1160,7 @@ TEST_F(Editing, OnlyFieldsOfSeveralLinesTakeLineBreaks)
     type(Tag::Headline, "At *a*");
     type(Tag::Comment, "*a*");
     EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), "At Harbor 1 Kiel");
-    EXPECT_EQ(disk.at("a.jpg")->comment(), "Harbor 1\nKiel\n");
+    EXPECT_EQ(disk.at("a.jpg")->comment(), "Harbor 1\nKiel");
     type(Tag::Comment, "From Ann\rand Ben");
     EXPECT_EQ(disk.at("a.jpg")->comment(), "From Ann\nand Ben");
 }

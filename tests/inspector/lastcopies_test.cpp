@@ -25,6 +25,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsSupersetOf;
+using testing::Not;
 
 namespace {
 class LastCopies : public testing::Test {
@@ -302,18 +303,26 @@ TEST_F(LastCopies, AnEmptiedFolderIsNotACopy)
     EXPECT_THAT(onDisk(), Contains("two/trip/photo"));
 }
 
-TEST_F(LastCopies, AFileInTheTrashIsNotACopy)
+TEST_F(LastCopies, AFileInTheTrashIsNotACopyButCanBeDeleted)
 {
-    bench.write(".Trash-7/files/b", "thrown away");
-    bench.write("tin/b", "thrown away");
-    catSettingsBlock request = bench.request();
-    request.ignoreInvisibles = false;
-    find({bench.catalog(request)});
-    ItemList ofTin = heads() + twins();
-    ofTin.removeIf([](const ItemRef &item) { return !item->currentPath(false).endsWith("tin/b"); });
-    ASSERT_EQ(ofTin.size(), 1);
-    trash(ofTin);
-    EXPECT_THAT(onDisk(), Contains("tin/b"));
+    for (const std::string folder : {".Trash-7/files", "$Recycle.Bin/S-1-5", "#recycle/tin"}) {
+        const QString thrownAway = QString::fromStdString(folder + "/b");
+        bench.write(thrownAway, "thrown away");
+        bench.write("tin/b", "thrown away");
+        catSettingsBlock request = bench.request();
+        request.ignoreInvisibles = false;
+        find({bench.catalog(request)});
+        const auto deleteFile = [this](const QString &name) {
+            ItemList files = heads() + twins();
+            files.removeIf([&](const ItemRef &item) { return item->currentPath(false) != bench.path(name); });
+            ASSERT_EQ(files.size(), 1);
+            trash(files);
+        };
+        deleteFile("tin/b");
+        EXPECT_THAT(onDisk(), Contains("tin/b")) << folder;
+        deleteFile(thrownAway);
+        EXPECT_THAT(onDisk(), Not(Contains(thrownAway))) << folder;
+    }
 }
 
 TEST_F(LastCopies, ALinkAndItsFileCanBothBeDeleted)

@@ -475,9 +475,12 @@ TEST_F(Converting, AVideoThatEndsEarlyIsConvertedUnlessItsDiskCannotBeRead)
 TEST_F(Converting, PeopleLearnWhichSongsAreIncomplete)
 {
     QList<Conversion> songs;
-    for (const QString name :
-        {"cut.wav", "cut.flac", "cut.mp3", "damaged.flac", "unwritten.mp3", "whole.flac"}) {
-        QByteArray content = contentOf(madeByFfmpeg(path(name), "-f lavfi -i anoisesrc=d=10"));
+    for (const QString name : {"cut.wav", "cut.flac", "cut.mp3", "damaged.flac", "unwritten.mp3",
+             "whole.flac", "silent end.caf", "silent end.wav"}) {
+        const QString form = name == "silent end.wav" ? " -rf64 always" : "";
+        QByteArray content = contentOf(madeByFfmpeg(path(name), "-f lavfi -i anoisesrc=d=10" + form));
+        if (name.startsWith("silent"))
+            std::fill(content.end() - 20'000, content.end(), '\0');
         if (name.startsWith("cut"))
             content.truncate(content.size() * 45 / 100);
         if (name.startsWith("damaged"))
@@ -558,7 +561,11 @@ TEST_F(Converting, CancelingEndsAHangingFfmpegAndTheNextBatchRuns)
 {
     const QStringList endless = {"-v", "quiet", "-re", "-f", "lavfi", "-i", "anullsrc"};
     const QString source = makeSong("song.wav");
-    queue.add({conversion("endless.wav", "wav", [&] { return ConversionOrder{endless}; }), song(source, {})});
+    queue.add({conversion("endless.wav", "wav",
+                   [&] {
+                       return ConversionOrder{{}, endless};
+                   }),
+        song(source, {})});
     ASSERT_TRUE(QTest::qWaitFor([&] { return !filesIn("out").isEmpty(); }, 60'000));
     EXPECT_EQ(multiProgressStates().value(0).prompt, "endless.wav");
     multiProgressStopProgress(multiProgressStates().value(0).id);

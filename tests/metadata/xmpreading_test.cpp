@@ -274,7 +274,7 @@ TEST(XmpDocuments, HaveThePagesAndAThumbnail)
             targets),
         0);
     EXPECT_EQ(pages.pages, 12u);
-    EXPECT_EQ(pages.width, 599u);
+    EXPECT_EQ(pages.width, 595u);
     EXPECT_EQ(pages.height, 24u);
     EXPECT_EQ(thumbnail, "hello");
 }

@@ -42,7 +42,7 @@ TEST(XmpValues, Coordinates)
 
 TEST(XmpValues, PageSizes)
 {
-    EXPECT_EQ(xmpConvertUnitToPixel(210, "mm"), 599u);
+    EXPECT_EQ(xmpConvertUnitToPixel(210, "mm"), 595u);
     EXPECT_EQ(xmpConvertUnitToPixel(8.5, "Inch"), 612u);
     EXPECT_EQ(xmpConvertUnitToPixel(21, "cm"), 0u);
     EXPECT_EQ(xmpConvertUnitToPixel(-1, "pixel"), 0u);

@@ -28,10 +28,16 @@ TEST(DesktopEntries, UnusualNamesAndArgumentsReachTheProgram)
             + platform::entryLine("Exec", platform::entryCommand({program, argument, "%u"})) + '\n');
     EXPECT_EQ(QProcess::execute("desktop-file-validate", {entry}), 0);
     EXPECT_EQ(QProcess::execute("gio", {"launch", entry, "tavrolind://launch"}), 0);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(heard); }, 30'000));
-    QFile answer(heard);
-    ASSERT_TRUE(answer.open(QFile::ReadOnly));
-    EXPECT_EQ(answer.readAll(), (argument + "|tavrolind://launch|").toUtf8());
+    const auto hears = [&](const QString &arguments) {
+        ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(heard); }, 30'000));
+        QFile answer(heard);
+        ASSERT_TRUE(answer.open(QFile::ReadOnly));
+        EXPECT_EQ(answer.readAll(), arguments.toUtf8());
+        answer.remove();
+    };
+    hears(argument + "|tavrolind://launch|");
+    EXPECT_TRUE(platform::launch({"Odd", {}, {program, "-title", "%c", "%U"}}, {"/a b"}));
+    hears("-title|Odd|/a b|");
 }
 
 TEST(DesktopEntries, ProgramsThatWouldRunTheFileAreNotOffered)

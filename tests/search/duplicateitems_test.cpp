@@ -52,6 +52,16 @@ protected:
         return QTest::qWaitFor([&] { return heard.contains(Notify::DuplicatesChanged.text); }, 30'000);
     }
 
+    static void update(const ItemRef &catalog)
+    {
+        const auto renew = [](dbmemCatBlock &, CatalogFields &fields) {
+            UpdateMark::renew(fields);
+            return 0;
+        };
+        ASSERT_EQ(CatalogList::singleton().find(catalog->itemID())->editFields(renew), 0);
+        Notifications::center().post(Notify::CatalogUpdated, catalog->token());
+    }
+
     FindCatalogs engines;
     SampleLibrary library;
     const ItemRef disk = library.add("Disk", {{"a"}, {"b"}, {"box/c"}, {"only"}});
@@ -90,11 +100,22 @@ TEST_F(DuplicateItemsTest, AreGroupsThatFollowTheDatabase)
     find({.uniqueOnly = true});
     EXPECT_EQ(shown(), "a only b");
     EXPECT_EQ(root->name(), "Unique files");
+}
 
-    heard.clear();
-    Notifications::center().post(Notify::CatalogUpdated, tape->token());
-    EXPECT_EQ(shown(), "");
-    EXPECT_TRUE(hearsChange());
+TEST_F(DuplicateItemsTest, AreForgottenWhenACatalogIsUpdatedThatTheyDependOn)
+{
+    const ItemRef other = library.add("Other", {{"x"}});
+    for (const bool uniqueOnly : {false, true}) {
+        findDuplicatesSearch(
+            {.catalogs = {disk->itemID(), tape->itemID(), other->itemID()}, .uniqueOnly = uniqueOnly});
+        const std::string all = shown();
+        update(other);
+        EXPECT_EQ(shown(), uniqueOnly ? "" : all);
+        heard.clear();
+        update(tape);
+        EXPECT_EQ(shown(), "");
+        EXPECT_EQ(hearsChange(), !uniqueOnly);
+    }
 }
 
 TEST_F(DuplicateItemsTest, NothingIsListedFromCatalogsUpdatedDuringTheSearch)
@@ -106,13 +127,8 @@ TEST_F(DuplicateItemsTest, NothingIsListedFromCatalogsUpdatedDuringTheSearch)
         UnseenProgress progress;
         DuplicateSearch search(what);
         ASSERT_EQ(search.run(progress), 0);
-        const auto update = [](dbmemCatBlock &, CatalogFields &fields) {
-            UpdateMark::renew(fields);
-            return 0;
-        };
-        if (isUpdated) {
-            ASSERT_EQ(CatalogList::singleton().find(tape->itemID())->editFields(update), 0);
-        }
+        if (isUpdated)
+            update(tape);
         EXPECT_EQ(items.duplicateItemsDone(search.takeGroups(), what), !isUpdated);
         EXPECT_EQ(shown(), isUpdated ? "" : "a(a a) b(b b) c(c)");
     }

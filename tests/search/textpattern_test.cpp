@@ -53,6 +53,8 @@ TEST(TextPattern, ComparesVisibleText)
         {QChar(0x202B) + QString("שלום") + QChar(0x202C) + " mixed", FindText::Is, "שלום mixed", true, true},
         {"Dr.\u00A0Müller", FindText::Is, "dr. müller", true, true},
         {"Screenshot at 3.15\u202FPM.png", FindText::EndsWith, "15 PM.png", true, true},
+        {"Jour d’été", FindText::Contains, "d'été", true, true},
+        {"Anna's", FindText::Is, "Anna’s", true, true},
         {"10 000", FindText::Contains, "10\u00A0000", true, true},
         {"名前.txt", FindText::Contains, "前.T", true, true},
         {"Ⱥ", FindText::Contains, "ⱥ", true, true},

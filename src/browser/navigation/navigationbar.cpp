@@ -5,6 +5,7 @@
 #include "browser/navigation/sortcontrols.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/lists/inlineeditor.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
@@ -12,6 +13,7 @@
 #include "metadata/ondisk/finderitem.h"
 #include "search/duplicates/duplicateitems.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QUrl>
 
@@ -47,6 +49,12 @@ VXNavigationBarController::~VXNavigationBarController() = default;
 
 void VXNavigationBarController::observeModel()
 {
+    connect(qApp, &QApplication::focusChanged, this, [this] {
+        if (m_mustFilterAfterTyping && !isTypingAboutItem(*window())) {
+            m_mustFilterAfterTyping = false;
+            filterSoon();
+        }
+    });
     Notifications &center = Notifications::center();
     center.observe(
         {Notify::ItemRenamed, Notify::ItemMoved, Notify::BulkChangeDone}, this, [this] { showPath(); });
@@ -182,7 +190,12 @@ void VXNavigationBarController::focusFilterField()
 
 void VXNavigationBarController::valuesHaveChanged(Value value)
 {
-    if (!m_isInBulk && displayFilter().dependsOn(value))
+    if (m_isInBulk || !displayFilter().dependsOn(value))
+        return;
+    const bool isText = value != Value::Label && value != Value::Rating;
+    if (isText && isTypingAboutItem(*window()))
+        m_mustFilterAfterTyping = true;
+    else
         filterSoon();
 }
 

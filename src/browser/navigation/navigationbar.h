@@ -39,7 +39,8 @@ public:
     void focusFilterField();
 
     // Call this when a value of an item has changed. If the filter depends on it, the window is told to
-    // filter again, once per turn of the event loop.
+    // filter again, once per turn of the event loop. While people are typing in a field about an item, it
+    // stays in the list with what they have typed so far.
     using Value = DisplayFilter::Value;
     void valuesHaveChanged(Value value);
 
@@ -61,5 +62,5 @@ private:
     ItemRef m_lastShown;
     bool m_showsSort = true;
     bool m_isInBulk = false;
-    bool m_mustFilter = false;
+    bool m_mustFilter = false, m_mustFilterAfterTyping = false;
 };

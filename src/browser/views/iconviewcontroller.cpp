@@ -253,20 +253,12 @@ void VXNewIconViewController::cellSizeWasChanged(int width)
     windowController()->cellSizeWasChanged(width);
 }
 
-// Finds a name that begins with the typed text, or else the first name that sorts after it. The second rule
-// alone would only work if items are sorted by name, and even then not for incomplete numbers.
 int VXNewIconViewController::itemIndexForString(const QString &typed) const
 {
     const ManyItemReads reads;
     const ItemList items = m_model->shownItems({});
-    auto found = std::ranges::find_if(
+    const auto found = std::ranges::find_if(
         items, [&](const ItemRef &item) { return item->name().startsWith(typed, Qt::CaseInsensitive); });
-    if (found == items.end()) {
-        found = std::ranges::find_if(items, [&](const ItemRef &item) {
-            const QString name = item->name();
-            return name.size() >= typed.size() && compareNaturalOrder(name, typed) >= 0;
-        });
-    }
     return found == items.end() ? noItem : int(found - items.begin());
 }
 

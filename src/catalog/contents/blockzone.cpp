@@ -131,7 +131,9 @@ int BlockZone::dbBlockIndexLoad(int file, quint64 start, quint64 end, BLOBReader
     index->blocks = readIndex(file, *zone);
     const quint64 sum = std::accumulate(index->blocks.begin(), index->blocks.end(), quint64(0),
         [](quint64 sum, const BlockID &block) { return sum + block.length; });
-    if (index->blocks.size() != zone->count || sum != zone->dataSize)
+    const bool leavesNoID = std::ranges::any_of(index->blocks,
+        [](const BlockID &block) { return block.item == std::numeric_limits<quint32>::max(); });
+    if (index->blocks.size() != zone->count || sum != zone->dataSize || leavesNoID)
         return Result::Failed;
 
     const quint64 firstOffset = zone->indexStart + indexHeadSize + quint64(zone->count) * entrySize;

@@ -14,11 +14,11 @@ void checkChosenFolder(QObject *context, const QString &folder)
     const auto found = std::make_shared<platform::FolderAbilities>();
     const auto look = [found, path = fileSystemPath(folder)] {
         *found = platform::tryFolder(path);
-        return found->creating == 0 && found->replacing == 0;
+        return found->creating == 0 && found->changing == 0;
     };
     lookPatiently(context, look, [found](bool keepsChanges) {
         if (!keepsChanges) {
-            const int error = found->creating ? found->creating : found->replacing;
+            const int error = found->creating ? found->creating : found->changing;
             displayMessageAndInformation(Text::FolderKeepsNoChanges(), resultText(fileResult(error)));
         } else if (!found->exclusive) {
             displayMessageAndInformation(Text::FolderForOneComputer(), Text::FolderForOneComputerReason());

@@ -1,11 +1,13 @@
 #include "catalog/library/cataloglookups.h"
 
 #include "catalog/library/catalogadding.h"
+#include "catalog/library/catalognames.h"
 #include "catalog/records/audiodisc.h"
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/results.h"
 #include "core/text/textformats.h"
 
+#include <algorithm>
 #include <atomic>
 
 static bool isSameText(const QString &a, const QString &b)
@@ -41,13 +43,21 @@ int dbGetCatIDFromCatIndex(quint32 index, quint32 *id)
     return Result::Ok;
 }
 
-quint32 dbGetCatalogIDFromName(const QString &name)
+std::vector<quint32> catalogsCalled(const QString &name)
 {
     const QString wanted = name.normalized(QString::NormalizationForm_C);
-    const auto hasName = [&](const CatalogRef &catalog) {
-        return isSameText(catalog->name().normalized(QString::NormalizationForm_C), wanted);
-    };
-    return idOr(firstCatalog(hasName), noID);
+    std::vector<quint32> found;
+    for (const CatalogRef &catalog : CatalogList::singleton().all()) {
+        if (isSameText(catalog->name().normalized(QString::NormalizationForm_C), wanted))
+            found.push_back(catalog->id());
+    }
+    return found;
+}
+
+quint32 dbGetCatalogIDFromName(const QString &name)
+{
+    const std::vector<quint32> found = catalogsCalled(name);
+    return found.empty() ? noID : found.front();
 }
 
 QString dbPathForCatalogFileName(const QString &fileName, quint32 *folder)
@@ -89,9 +99,29 @@ QString fileNameOfVersion(quint32 id)
         : QString();
 }
 
+static bool isNamedAfterCatalog(const CatalogRef &catalog)
+{
+    const QString file = QString::fromUtf8(catalog->field(CatalogField::FileName));
+    return isSameText(PMRStringStripExtension(file), safeFileName(catalog->name()));
+}
+
 quint32 dbGetCatIDFromUUID(const QString &uuid)
 {
-    return idOr(CatalogList::singleton().findByUuid(uuid), noID);
+    const std::vector<CatalogRef> versions = CatalogList::singleton().allByUuid(uuid);
+    const auto original = std::ranges::min_element(versions, {}, [](const CatalogRef &catalog) {
+        return std::pair(!isNamedAfterCatalog(catalog), catalog->path().size());
+    });
+    return original == versions.end() ? noID : (*original)->id();
+}
+
+bool isCertainlyOriginal(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    const std::vector<CatalogRef> versions = catalog
+        ? CatalogList::singleton().allByUuid(QString::fromUtf8(catalog->field(CatalogField::Uuid)))
+        : std::vector<CatalogRef>();
+    return versions.size() < 2
+        || (isNamedAfterCatalog(catalog) && std::ranges::count_if(versions, isNamedAfterCatalog) == 1);
 }
 
 quint32 dbGetCatalogForCloudID(const QString &cloudID, quint32 field)

@@ -11,7 +11,8 @@ constexpr quint32 noID = 0xFFFFFFFF;
 
 void dbCountCatsAndFolders(quint32 *catalogs, quint32 *folders);
 int dbGetCatIDFromCatIndex(quint32 index, quint32 *id);
-quint32 dbGetCatalogIDFromName(const QString &name); // ignores case
+std::vector<quint32> catalogsCalled(const QString &name); // ignores case
+quint32 dbGetCatalogIDFromName(const QString &name); // the first of them
 // Ignores case; null if there is none.
 QString dbPathForCatalogFileName(const QString &fileName, quint32 *folder);
 QString dbGetCatalogUUID(quint32 id); // creates one if necessary; null if the catalog can't store it
@@ -19,7 +20,11 @@ QString dbGetCatalogUUID(quint32 id); // creates one if necessary; null if the c
 // otherwise null. People keep backups there, and if two computers change a catalog at once, a sync program
 // keeps both.
 QString fileNameOfVersion(quint32 id);
+// Returns the original rather than such a copy. That's the one whose file is named after the catalog, or else
+// the one with the shortest path.
 quint32 dbGetCatIDFromUUID(const QString &uuid);
+// Whether this is certain, because no other one is named after the catalog.
+bool isCertainlyOriginal(quint32 id);
 quint32 dbGetCatalogForCloudID(const QString &cloudID, quint32 field); // 0 if there is none
 // Finds an audio CD with the same disc ID, barcode or release. 0 and null match nothing.
 int dbFindDuplicateAudioCD(quint32 discID, const QString &barcode, const QString &release, quint32 *id);

@@ -58,6 +58,7 @@ Result lsReconnectCatalog(quint32 id, const QString &path)
     const int result = catalog->editFields([&](dbmemCatBlock &block, CatalogFields &fields) {
         takeVolume(volume, path, block);
         fields.insert(CatalogField::VolumeName, volumeName);
+        fields.insert(CatalogField::MoreText, QSysInfo::machineHostName().toUtf8());
         if (!serial.isEmpty())
             fields.insert(CatalogField::SerialNumber, serial.toUtf8());
         // Remove the IDs of the old volume, because they would take precedence over the new ones.

@@ -1,6 +1,8 @@
 #include "catalog/media/media.texts.h"
 #include "catalog/media/mediaformats.h"
 
+#include <cmath>
+
 namespace {
 
 struct PageSize {
@@ -53,7 +55,7 @@ constexpr MediaFormat documentFormats[] = {
 
 quint32 millimetresFromPoints(quint32 points)
 {
-    return quint32(points / 2.8571428571);
+    return quint32(std::lround(points / pointsPerMillimetre));
 }
 
 std::span<const MediaFormat> documentMediaFormats()

@@ -27,5 +27,6 @@ std::span<const MediaFormat> documentMediaFormats();
 // The same for all types of videos.
 QString miGetVideoMediaInfoString(const tmMediaInfo &info, const ItemDetails &details);
 
+constexpr double pointsPerMillimetre = 72 / 25.4;
 quint32 millimetresFromPoints(quint32 points);
 QString groupedSizeText(quint32 width, quint32 height); // "4,000 x 3,000"; null if width or height is 0

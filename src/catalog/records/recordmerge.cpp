@@ -62,7 +62,7 @@ Details readDetails(const QByteArray &field)
 {
     Details details;
     ByteReader reader(field);
-    while (reader.left() >= 4) {
+    while (reader.ok() && reader.left() >= 4) {
         const quint32 head = reader.u32();
         const QByteArrayView data = reader.take(head & 0xFFFF);
         if (reader.ok() && !details.contains(quint16(head >> 16)))

@@ -112,12 +112,6 @@ CatalogRef CatalogList::find(quint32 id) const
     return d->find(id);
 }
 
-CatalogRef CatalogList::findByUuid(const QString &uuid) const
-{
-    const std::vector<CatalogRef> found = allByUuid(uuid);
-    return found.empty() ? nullptr : found.front();
-}
-
 std::vector<CatalogRef> CatalogList::allByUuid(const QString &uuid) const
 {
     return uuid.isEmpty() ? std::vector<CatalogRef>() : d->lookUp(d->byUuid, uuid.toLower());

@@ -16,7 +16,6 @@ public:
     // Copying this list costs nothing. It's const so that range-based loops don't detach it.
     const List all() const;
     CatalogRef find(quint32 id) const; // null if unknown
-    CatalogRef findByUuid(const QString &uuid) const;
     // Copies of a catalog file have the same UUID.
     std::vector<CatalogRef> allByUuid(const QString &uuid) const;
     CatalogRef findByPath(const QString &path) const;

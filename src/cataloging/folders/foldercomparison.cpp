@@ -197,7 +197,7 @@ void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
         return;
     }
     m_progress.setItemName(fileNameText(folder.path));
-    if (folder.error)
+    if (folder.error && !isReadableOnlyBySystem(folder.path, folder.error))
         m_differences.unread.push_back({folder.path, folder.error});
     for (const FoundFolder::LeftOut &entry : folder.leftOut) {
         if (entry.error)

@@ -216,7 +216,7 @@ void KVAutoUpdateCatalogEngine::startUpdate(const ScheduleRef &schedule)
     const QString name = dbGetCatalogString(catalog, CatalogString::Name);
     // Copies of a catalog have the same UUID. People may keep a copy as a record of an earlier state, so it
     // must not be updated.
-    if (CatalogList::singleton().allByUuid(schedule->theCatalog).size() > 1)
+    if (!isCertainlyOriginal(catalog))
         return addLogEntry(formatText(
             "AutoUpdate did not start for '%@', because the database has a copy of this catalog", {name}));
     const QString volume = cachedVolumeOfCatalog(catalog).path;

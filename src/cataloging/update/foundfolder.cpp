@@ -4,6 +4,7 @@
 #include "core/files/fileengine.h"
 
 #include <algorithm>
+#include <cerrno>
 
 QByteArray FoundFolder::pathOf(QByteArrayView name) const
 {
@@ -25,6 +26,11 @@ std::shared_ptr<FoundFolder> FoundFolder::subfolder(QByteArrayView name) const
     folder->listed = listed;
     folder->level = level + 1;
     return folder;
+}
+
+bool isReadableOnlyBySystem(const QByteArray &path, int error)
+{
+    return error == EACCES && path.endsWith("/lost+found");
 }
 
 QByteArray otherCatalogName(QByteArrayView name)

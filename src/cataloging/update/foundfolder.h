@@ -96,5 +96,8 @@ struct FoundFolder {
     std::shared_ptr<FoundFolder> subfolder(QByteArrayView name) const;
 };
 
+// Whether this is "lost+found", which only the system can read. People needn't hear about that.
+bool isReadableOnlyBySystem(const QByteArray &path, int error);
+
 // A name on disk as catalogs store it: in UTF-8, and with "/" instead of ":". Null if that is the same name.
 QByteArray otherCatalogName(QByteArrayView name);

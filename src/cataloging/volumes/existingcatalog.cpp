@@ -75,9 +75,8 @@ bool isSamePlace(const Catalog &catalog, const Source &source)
 // Folders are recognized by their volume's name and their path. A disk ID alone isn't enough.
 bool isSameVolume(Likeness likeness, const VolumeIdentity &catalog, const Source &source)
 {
-    const bool hasName = PMRStringCompare(catalog.name, source.volume.name, false) == 0;
     if (likeness == Likeness::DiskID || likeness == Likeness::CopiedDiskID)
-        return source.folderPaths.isEmpty() || hasName;
+        return source.folderPaths.isEmpty() || haveSameName(catalog, source.volume);
     // If the dates differ although the likeness is this high, they are the same moment in two time zones.
     const bool hasDateAsBefore = (catalog.created != 0) == (source.volume.created != 0);
     return likeness >= Likeness::Date || (likeness == Likeness::Size && hasDateAsBefore);

@@ -14,6 +14,7 @@ VolumeIdentity identityOf(const Catalog &catalog)
     const QByteArray name = catalog.field(CatalogField::VolumeName);
     VolumeIdentity identity;
     identity.name = catalog.usesUtf8() ? PMRStringFromUTF8(name) : PMRStringFromMacRoman(name);
+    identity.isNamedAfterComputer = identity.name == PMRStringFromUTF8(catalog.field(CatalogField::MoreText));
     identity.diskID = PMRStringFromUTF8(catalog.field(CatalogField::DiskId));
     identity.uuid = PMRStringFromUTF8(catalog.field(CatalogField::VolumeUuid));
     identity.created = convRemoveSecondsFromMacDate(block.mVolumeCreated);
@@ -28,6 +29,7 @@ VolumeIdentity identityOf(const platform::Volume &volume)
     feDescribeVolume(volume, &info);
     VolumeIdentity identity;
     identity.name = volume.name;
+    identity.isNamedAfterComputer = volume.mountPath == "/";
     identity.diskID = soCopyDeviceIDString(volume.mountPath);
     identity.uuid = volume.uuid;
     identity.created = convRemoveSecondsFromMacDate(info.creationDate);
@@ -61,14 +63,6 @@ VolumeIdentity formerIdentityOf(const Catalog &catalog)
     return identity;
 }
 
-static bool sameName(const QString &catalog, const QString &volume)
-{
-    const QString localized = ".localized";
-    return PMRStringCompare(catalog, volume, false) == 0
-        || (catalog.endsWith(localized)
-            && PMRStringCompare(catalog.chopped(localized.size()), volume, false) == 0);
-}
-
 // Dates are stored as local time, so the same moment looks different after a trip to another time zone.
 static bool mayBeSameMoment(MacSeconds one, MacSeconds other)
 {
@@ -92,12 +86,22 @@ static std::optional<bool> haveSameUuid(const VolumeIdentity &catalog, const Vol
     return catalog.uuid.compare(volume.uuid, Qt::CaseInsensitive) == 0;
 }
 
+bool haveSameName(const VolumeIdentity &catalog, const VolumeIdentity &volume)
+{
+    const QString localized = ".localized";
+    return PMRStringCompare(catalog.name, volume.name, false) == 0
+        || (catalog.name.endsWith(localized)
+            && PMRStringCompare(catalog.name.chopped(localized.size()), volume.name, false) == 0)
+        || (catalog.isNamedAfterComputer && volume.isNamedAfterComputer
+            && haveSameUuid(catalog, volume) == true);
+}
+
 // People can mount a share under another name, and its server can get another address. So it's another share
 // only if its name and its path on the server both differ.
 static bool isOtherShare(const VolumeIdentity &catalog, const VolumeIdentity &volume)
 {
     const QString known = QUrl(catalog.address).path(), found = QUrl(volume.address).path();
-    return !sameName(catalog.name, volume.name) && known.compare(found, Qt::CaseInsensitive) != 0;
+    return !haveSameName(catalog, volume) && known.compare(found, Qt::CaseInsensitive) != 0;
 }
 
 // Compares what a disk keeps until it is formatted. The size of a network share can change every day, and
@@ -117,7 +121,7 @@ static bool wasFormattedApart(const VolumeIdentity &catalog, const VolumeIdentit
 
 Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume)
 {
-    const bool hasName = sameName(catalog.name, volume.name);
+    const bool hasName = haveSameName(catalog, volume);
     if (!catalog.diskID.isEmpty() && !volume.diskID.isEmpty()) {
         if (catalog.diskID.compare(volume.diskID, Qt::CaseInsensitive) != 0)
             return Likeness::None;

@@ -9,6 +9,7 @@ struct Volume;
 // How to tell volumes apart. A catalog stores these values, and a mounted volume has them, too.
 struct VolumeIdentity {
     QString name;
+    bool isNamedAfterComputer = false; // as the volume "/" is, so it isn't a name that people gave the volume
     QString diskID; // null if it has none
     QString uuid; // of its file system; null if unknown
     MacSeconds created = 0; // 0: unknown
@@ -23,6 +24,9 @@ VolumeIdentity identityOf(const platform::Volume &volume); // reads the disk ID 
 // When people say that a volume has replaced the catalog's, the catalog remembers the one it had before.
 VolumeIdentity formerIdentityOf(const Catalog &catalog); // has no disk ID if no volume was replaced
 void rememberAsFormer(const VolumeIdentity &volume, CatalogFields &fields);
+
+// People may have given the computer another name.
+bool haveSameName(const VolumeIdentity &catalog, const VolumeIdentity &volume);
 
 // How likely it is that a volume belongs to a catalog, in ascending order. It doesn't if its disk ID differs,
 // or its UUID or creation date if one of them has no ID. Copying all files of a disk also copies its ID. The

@@ -5,6 +5,7 @@
 #include "core/text/strings.h"
 #include "metadata/readers/readers.h"
 #include "platform/files/attributes.h"
+#include "platform/volumes/volumes.h"
 
 #include <QtEndian>
 
@@ -47,7 +48,12 @@ private:
 
     QByteArray path() const { return m_folder.pathOf(m_entry.name); }
     QString name() const { return fileNameText(m_entry.name.toByteArray()); }
-    bool isHidden() const { return m_entry.name.startsWith('.') || m_finder.flags & FinderFlag::Hidden; }
+    bool isHidden() const
+    {
+        return m_entry.name.startsWith('.') || m_finder.flags & FinderFlag::Hidden
+            || (m_entry.kind == platform::FolderEntry::Folder
+                && platform::belongsToOtherSystem(QFile::decodeName(path())));
+    }
 
     const ScanSource &m_source;
     const catSettingsBlock &m_settings;

@@ -479,7 +479,7 @@ void FolderWalk::leaveOut(const QByteArray &path, int error)
 {
     if (error)
         checkSource();
-    if (m_result)
+    if (m_result || isReadableOnlyBySystem(path, error))
         return;
     const QString shown = fileNameText(path);
     const auto failure = [=](const char *format) {

@@ -14,7 +14,10 @@ public:
 
 private:
     void updateFolderList(quint32 chosen);
-    void addAllFoldersInFolder(quint32 parent, int level);
+    void addAllFoldersInFolder(quint32 parent, const QString &path);
+    void noteChoice();
 
-    QString m_chosenTitle; // with its indentation; folder IDs change when a database is loaded
+    // Folder IDs change when a database is loaded. If an older version has chosen last, only the title is
+    // known.
+    QString m_chosenPath, m_chosenTitle;
 };

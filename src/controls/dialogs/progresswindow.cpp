@@ -1,5 +1,6 @@
 #include "controls/dialogs/progresswindow.h"
 
+#include "controls/commands/commands.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/modalprogresswindow.h"
 #include "controls/dialogs/progressview.h"
@@ -48,6 +49,14 @@ ProgressWindow::ProgressWindow()
     soon->setSingleShot(true);
     soon->callOnTimeout(this, [this] { refresh(); });
     Notifications::center().observe(Notify::ProgressChanged, this, [soon] { soon->start(0); });
+
+    const auto comeToFront = [this] {
+        showNormal();
+        raise();
+        activateWindow();
+    };
+    auto *fromAnyWindow = new QObject(this); // a window only offers its commands while it's in front
+    Commands::offer(fromAnyWindow, "showRunningTasks", comeToFront, [this] { return isVisible(); });
 }
 
 void ProgressWindow::refresh()

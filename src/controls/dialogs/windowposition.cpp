@@ -70,12 +70,24 @@ static void rememberVisit(QWindow *window)
     }
 }
 
+// While a menu or a list of suggestions is open, Qt ignores that another window gets the focus. If people
+// press Return there and the dialog closes, too, no window would be active, and screen readers would say
+// nothing.
+static void activateWindowWithFocus()
+{
+    QWidget *window = widgetOf(QGuiApplication::focusWindow());
+    if (window && !QApplication::activeWindow())
+        QApplication::setActiveWindow(window);
+}
+
 static void followWindows()
 {
     auto *application = qobject_cast<QApplication *>(QCoreApplication::instance());
     if (!application)
         return;
     QObject::connect(application, &QGuiApplication::focusWindowChanged, application, rememberVisit);
+    QObject::connect(application, &QGuiApplication::focusWindowChanged, application,
+        [application] { QTimer::singleShot(0, application, activateWindowWithFocus); });
     fitWindowsToScreen(application);
     keepLateClicksFromTakingFocus(application);
 }

@@ -26,13 +26,13 @@ static QDate typedDay(const QString &text)
 
 // People can leave out the seconds or the whole time. This doesn't use QDateTime::fromString(), which would
 // reject the hour that the local time zone skips in spring.
-static QDateTime typedDate(const QString &text)
+static QDateTime typedDate(const QString &text, QTime usual = QTime(0, 0))
 {
     static const QRegularExpression form(R"(^(\S+)(?: (\d\d?):(\d\d)(?::(\d\d))?)?$)");
     const QRegularExpressionMatch parts = form.match(withPlainDigits(text).simplified());
     const auto part = [&](int index) { return parts.captured(index).toInt(); };
     const QDate day = typedDay(parts.captured(1));
-    const QTime time(part(2), part(3), part(4));
+    const QTime time = parts.hasCaptured(2) ? QTime(part(2), part(3), part(4)) : usual;
     return day.isValid() && time.isValid() ? QDateTime(day, time, Qt::UTC) : QDateTime();
 }
 
@@ -58,6 +58,11 @@ QString DatePickerControl::stringValue() const
     return m_date.toString("yyyy-MM-dd HH:mm:ss");
 }
 
+QTime DatePickerControl::usualTime() const
+{
+    return keepsTime && m_date.isValid() ? m_date.time() : QTime(0, 0);
+}
+
 QString DatePickerControl::shownDate() const
 {
     return m_date.toString(numericDateFormat(QLocale()) + " HH:mm:ss");
@@ -81,7 +86,7 @@ void DatePickerControl::endEditing()
     if (!isInEdit())
         return;
     const QString text = this->text().trimmed();
-    const QDateTime typed = typedDate(text);
+    const QDateTime typed = typedDate(text, usualTime());
     if (typed.isValid() || text.isEmpty())
         return change(typed);
     if (!keepsWrongText)
@@ -134,7 +139,7 @@ void DatePickerControl::showCalendar()
 {
     if (isReadOnly())
         return;
-    const QDateTime typed = typedDate(text()), shown = typed.isValid() ? typed : m_date;
+    const QDateTime typed = typedDate(text(), usualTime()), shown = typed.isValid() ? typed : m_date;
     auto *calendar = new QCalendarWidget;
     calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
     for (const Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday})

@@ -19,6 +19,7 @@ public:
     std::function<void()> dateChanged; // people have changed it
     // For windows that wait until people have corrected the text: isInEdit() stays true meanwhile.
     bool keepsWrongText = false;
+    bool keepsTime = false; // if people only type another day
 
     QDateTime dateValueCanBeNULL() const { return m_date; }
     void setDateValue(const QDateTime &date); // the distant past and future count as no date
@@ -38,6 +39,7 @@ private:
     void change(const QDateTime &date);
     void tellWrongText(const QString &typed);
     QString shownDate() const;
+    QTime usualTime() const; // if people type none
 
     QDateTime m_date;
     QPointer<KVPopoverNotification> m_message;

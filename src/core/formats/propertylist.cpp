@@ -1,10 +1,12 @@
 #include "core/formats/propertylist.h"
 
+#include "core/formats/elementtext.h"
 #include "core/formats/propertylistreaders.h"
 #include "core/formats/since2001.h"
 #include "core/values/dates.h"
 
 #include <cstdlib>
+#include <functional>
 #include <memory>
 #include <plist/plist.h>
 
@@ -109,5 +111,5 @@ QByteArray writePropertyList(const QVariant &value, bool binary)
     (binary ? plist_to_bin : plist_to_xml)(node.get(), &bytes, &size);
     const QByteArray result(bytes, size);
     std::free(bytes); // the library's own function has another name in each version, and does the same
-    return result;
+    return binary ? result : QString::fromUtf8(result).removeIf(std::not_fn(isAllowedInXml)).toUtf8();
 }

@@ -5,6 +5,7 @@
 #include <unicode/uset.h>
 
 #include <QStringDecoder>
+#include <QStringEncoder>
 #include <algorithm>
 #include <limits>
 #include <span>
@@ -41,19 +42,26 @@ std::vector<Alphabet> alphabetsOf(const QByteArray &languages)
 }
 
 // If a text makes sense in several encodings, the first of them is chosen.
-const std::vector<Encoding> &encodings()
+struct Encodings {
+    std::vector<Encoding> ofTexts, ofDosNames;
+};
+
+const Encodings &encodings()
 {
-    static const std::vector<Encoding> all = [] {
+    static const Encodings all = [] {
         const auto western = alphabetsOf("de fr es pt it sv da nb fi nl is"),
                    central = alphabetsOf("cs pl sk hu hr sl ro"), japanese = alphabetsOf("ja"),
-                   russian = alphabetsOf("ru");
-        return std::vector<Encoding>{{"windows-1252", western}, {"windows-1250", central},
-            {"ISO-8859-2", central}, {"windows-1251", alphabetsOf("ru uk bg")}, {"KOI8-R", russian},
-            {"Shift_JIS", japanese}, {"EUC-JP", japanese}, {"GB18030", alphabetsOf("zh")},
-            {"Big5", alphabetsOf("zh_Hant")}, {"windows-949", alphabetsOf("ko")},
-            {"windows-1253", alphabetsOf("el")}, {"windows-1254", alphabetsOf("tr")},
-            {"windows-1255", alphabetsOf("he")}, {"windows-1256", alphabetsOf("ar")},
-            {"IBM850", western, Slight}, {"IBM852", central, Slight}, {"IBM866", russian, Slight}};
+                   russian = alphabetsOf("ru"), chinese = alphabetsOf("zh"),
+                   traditional = alphabetsOf("zh_Hant"), korean = alphabetsOf("ko");
+        return Encodings{
+            {{"windows-1252", western}, {"windows-1250", central}, {"ISO-8859-2", central},
+                {"windows-1251", alphabetsOf("ru uk bg")}, {"KOI8-R", russian}, {"Shift_JIS", japanese},
+                {"EUC-JP", japanese}, {"GB18030", chinese}, {"Big5", traditional}, {"windows-949", korean},
+                {"windows-1253", alphabetsOf("el")}, {"windows-1254", alphabetsOf("tr")},
+                {"windows-1255", alphabetsOf("he")}, {"windows-1256", alphabetsOf("ar")},
+                {"IBM850", western, Slight}, {"IBM852", central, Slight}, {"IBM866", russian, Slight}},
+            {{"IBM850", western}, {"IBM852", central}, {"IBM866", russian}, {"Shift_JIS", japanese},
+                {"GB18030", chinese}, {"Big5", traditional}, {"windows-949", korean}}};
     }();
     return all;
 }
@@ -91,7 +99,8 @@ int odditiesOfWord(QStringView word, Alphabets alphabets)
         const QChar before = word[i - 1], c = word[i];
         if (!isBeyondAscii(before) && !isBeyondAscii(c))
             continue;
-        if (c.isUpper()) // KOI8-R has capitals where Windows-1251 has small letters
+        // KOI8-R has capitals where Windows-1251 has small letters.
+        if (c.isUpper() && before.isLower())
             count += Slight;
         if (isLatin(before) != isLatin(c))
             count += Strange;
@@ -111,6 +120,8 @@ bool mayFollowLetter(QChar sign)
         return false;
     case QChar::Punctuation_Other:
         return QStringView(u"†‡").contains(sign);
+    case QChar::Number_Other:
+        return QStringView(u"¹²³").contains(sign);
     default:
         return !sign.isSymbol() || sign < firstArrow;
     }
@@ -131,6 +142,9 @@ int odditiesOfSign(QChar c, QChar before, QChar after)
         return Strange;
     if (isLatin(before) && !mayFollowLetter(c))
         return Strange;
+    const bool isOfNumber = c.category() == QChar::Symbol_Currency || c.category() == QChar::Number_Other;
+    if (isOfNumber && isInWords(after))
+        return Slight;
     return c.category() == QChar::Symbol_Modifier || (c.isSymbol() && c >= firstArrow) ? Slight : 0;
 }
 
@@ -150,9 +164,10 @@ int oddities(QStringView text, Alphabets alphabets, int enough)
 }
 
 // Compares groups of letters with those that are frequent in each language.
-bool soundsWestern(QByteArrayView bytes)
+bool soundsWestern(const QString &text)
 {
     constexpr int sure = 30; // percent
+    const QByteArray bytes = QStringEncoder("windows-1252", QStringEncoder::Flag::Stateless)(text);
     UErrorCode error = U_ZERO_ERROR;
     UCharsetDetector *detector = ucsdet_open(&error);
     ucsdet_setText(detector, bytes.data(), int(bytes.size()), &error);
@@ -171,10 +186,11 @@ struct Reading {
     int oddities = std::numeric_limits<int>::max();
 };
 
-Reading bestReading(QByteArrayView bytes, const QLocale *onlyLanguage = nullptr)
+Reading bestReading(
+    QByteArrayView bytes, const std::vector<Encoding> &encodings, const QLocale *onlyLanguage = nullptr)
 {
     Reading best;
-    for (const Encoding &encoding : encodings()) {
+    for (const Encoding &encoding : encodings) {
         if (best.oddities == 0)
             break;
         Alphabets alphabets = encoding.alphabets;
@@ -195,10 +211,10 @@ Reading bestReading(QByteArrayView bytes, const QLocale *onlyLanguage = nullptr)
     return best;
 }
 
-QString guessedText(QByteArrayView bytes, const QLocale &likely)
+QString guessedText(QByteArrayView bytes, const std::vector<Encoding> &known, const QLocale &likely)
 {
-    const Reading usual = bestReading(bytes), own = bestReading(bytes, &likely);
-    const bool isOwn = own.oddities == usual.oddities && own.text != usual.text && !soundsWestern(bytes);
+    const Reading usual = bestReading(bytes, known), own = bestReading(bytes, known, &likely);
+    const bool isOwn = own.oddities == usual.oddities && own.text != usual.text && !soundsWestern(usual.text);
     return isOwn ? own.text : usual.text;
 }
 }
@@ -212,5 +228,12 @@ QString textOfUnknownEncoding(QByteArrayView bytes, const QLocale &likely, bool 
     if (!utf8.hasError())
         return text;
     // The other decoders never do, so a line end makes them notice it.
-    return isCut ? guessedText(bytes, likely) : guessedText(bytes.toByteArray() + '\n', likely).chopped(1);
+    const std::vector<Encoding> &known = encodings().ofTexts;
+    return isCut ? guessedText(bytes, known, likely)
+                 : guessedText(bytes.toByteArray() + '\n', known, likely).chopped(1);
+}
+
+QString nameFromDos(QByteArrayView bytes, const QLocale &likely)
+{
+    return guessedText(bytes.toByteArray() + '\n', encodings().ofDosNames, likely).chopped(1);
 }

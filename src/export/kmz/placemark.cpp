@@ -2,19 +2,17 @@
 
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
+#include "core/formats/elementtext.h"
 #include "core/text/common.texts.h"
 #include "core/values/dates.h"
 #include "export/kmz/kmz.texts.h"
 
+#include <functional>
+
 namespace {
-// XML doesn't allow control characters, not even as entities.
 QString escaped(QString text)
 {
-    text.removeIf([](QChar c) {
-        return (c < u' ' && c != u'\t' && c != u'\n' && c != u'\r') || c == QChar(0xFFFE)
-            || c == QChar(0xFFFF);
-    });
-    return text.toHtmlEscaped();
+    return text.removeIf(std::not_fn(isAllowedInXml)).toHtmlEscaped();
 }
 
 QString degrees(double value)

@@ -1,6 +1,7 @@
 #include "export/lists/listwriter.h"
 
 #include "core/files/fileengine.h"
+#include "core/formats/elementtext.h"
 
 static constexpr qsizetype writerBufferSize = 4'194'304;
 
@@ -91,11 +92,8 @@ static QStringView xmlEntity(QChar c)
         return u"&gt;";
     case '<':
         return u"&lt;";
-    case 0xFFFE:
-    case 0xFFFF:
-        return u" ";
     default:
-        return c < ' ' && c != '\t' && c != '\n' && c != '\r' ? QStringView(u" ") : QStringView();
+        return isAllowedInXml(c) ? QStringView() : QStringView(u" ");
     }
 }
 

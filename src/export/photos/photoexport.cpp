@@ -181,8 +181,10 @@ PhotoExportRun::Outcome PhotoExportRun::exportPhoto(const QString &path, const Q
 
 bool isMarkedAsWanted(const QString &watermark)
 {
-    return watermark.isEmpty() || TavWatermarkEngine::singleton().canDraw(watermark)
-        || confirm(Text::WatermarkLost(watermark), Text::WatermarkLostDetails(), Text::Continue);
+    const QString question =
+        watermark.isEmpty() ? Text::WatermarkHasNoName() : Text::WatermarkLost(watermark);
+    return watermark.isNull() || TavWatermarkEngine::singleton().canDraw(watermark)
+        || confirm(question, Text::WatermarkLostDetails(), Text::Continue);
 }
 
 bool exportPhotosDoTheExport(const ItemList &items, const PhotoExport &settings)

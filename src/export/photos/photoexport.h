@@ -26,8 +26,9 @@ struct PhotoExport {
 // true if all photos were exported. Call this on the main thread.
 bool exportPhotosDoTheExport(const ItemList &items, const PhotoExport &settings);
 
-// If the watermark or its image is missing, asks whether to export the photos without it, because people use
-// watermarks to protect their photos. Returns false if they decline.
+// If the watermark is missing or would draw nothing, asks whether to export the photos without it, because
+// people use watermarks to protect their photos. Returns false if they decline. Null means that they want
+// none.
 bool isMarkedAsWanted(const QString &watermark);
 
 struct ColorProfileChoice {

@@ -190,8 +190,9 @@ QImage TavWatermarkEngine::watermarkImage(const QImage &image, const QVariantMap
 bool TavWatermarkEngine::canDraw(const QString &presetName) const
 {
     const QVariantMap preset = copyPresetByName(presetName);
-    return !preset.isEmpty()
-        && (preset.value(WatermarkKey::ImageFile).toString().isEmpty() || !imageOf(preset).isNull());
+    return preset.value(WatermarkKey::ImageFile).toString().isEmpty()
+        ? !preset.value(WatermarkKey::Text).toString().isEmpty()
+        : !imageOf(preset).isNull();
 }
 
 QImage TavWatermarkEngine::watermarkImage(const QImage &image, const QString &presetName) const

@@ -306,7 +306,7 @@ std::optional<PhotoExport> VXExportPhotoPanel::settings() const
         settings.xmpPreset = *preset;
     }
     if (m_marks->isChecked())
-        settings.watermark = m_watermark->currentText();
+        settings.watermark = "" + m_watermark->currentText(); // not null, even if there is none
     if (m_renames->isChecked())
         settings.nameTemplate = m_template->text();
     settings.startNumber = m_startNumber->text();

@@ -2,9 +2,11 @@
 
 #include "core/base/ascii.h"
 #include "core/base/bytes.h"
+#include "core/base/userlocale.h"
 #include "core/files/checksum.h"
 #include "core/files/readcache.h"
 #include "core/text/strings.h"
+#include "core/text/unknownencoding.h"
 #include "helper/archives/archivestream.h"
 #include "helper/archives/inputfile.h"
 
@@ -62,20 +64,13 @@ enum ZipSystem : quint8 { Dos = 0, Unix = 3, ClassicMac = 7, MacOs = 19 };
 // Unless they are UTF-8, names are in the encoding of the system that packed them. Windows uses that of DOS.
 QByteArray zipName(QByteArrayView stored, quint8 system)
 {
-    static constexpr char16_t ibm850[] = u"ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜø£Ø×ƒáíóúñÑªº¿®¬½¼¡«»"
-                                         u"░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐└┴┬├─┼ãÃ╚╔╩╦╠═╬¤ðÐÊËÈıÍÎÏ┘┌█▄¦Ì▀"
-                                         u"ÓßÔÒõÕµþÞÚÛÙýÝ¯´\u00AD±‗¾¶§÷¸°¨·¹³²■\u00A0";
-    static_assert(std::size(ibm850) == 128 + 1);
     if (isAscii(stored) || stored.isValidUtf8())
         return stored.toByteArray();
     if (system == Unix || system == MacOs)
         return decodedText(stored, TextEncoding::Windows1252).toUtf8();
     if (system == ClassicMac)
         return decodedText(stored, TextEncoding::MacRoman).toUtf8();
-    QString name;
-    for (const quint8 byte : stored)
-        name += QChar(byte < 128 ? char16_t(byte) : ibm850[byte - 128]);
-    return name.toUtf8();
+    return nameFromDos(stored, userLocale()).toUtf8();
 }
 
 void zipReadExtrasField(QByteArrayView fields, QByteArrayView storedName, ArchiveEntry &entry)

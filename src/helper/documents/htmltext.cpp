@@ -1,6 +1,7 @@
 #include "helper/documents/htmltext.h"
 
 #include "core/text/strings.h"
+#include "helper/documents/documentrecords.h"
 #include "metadata/readers/plaintext.h"
 
 #include <QRegularExpression>
@@ -127,6 +128,11 @@ QString VXHTMLConverter::convert(const QString &markup, qsizetype enough)
 }
 }
 
+// The markup before and after the start of the first paragraph.
+struct PageBody {
+    QString start, content;
+};
+
 QString webPageIn(const QString &path)
 {
     constexpr quint32 largestPage = 16 << 20; // headers may contain whole pictures and programs
@@ -134,11 +140,29 @@ QString webPageIn(const QString &path)
     return decodedPage(bytes, bytes.size() == largestPage);
 }
 
-QString miGetContentOfHTML(const QString &path)
+static PageBody bodyOf(const QString &path)
 {
     const QString page = withoutCode(webPageIn(path));
     const qsizetype body = endOfTag(page, "body", 0);
-    return body < 0 ? QString() : page.sliced(std::max(body, endOfTag(page, "p", body)));
+    if (body < 0)
+        return {};
+    const qsizetype paragraph = std::max(body, endOfTag(page, "p", body));
+    return {page.sliced(body, paragraph - body), page.sliced(paragraph)};
+}
+
+QString miGetContentOfHTML(const QString &path)
+{
+    return bodyOf(path).content;
+}
+
+QString excerptOfWebPage(const QString &path, quint32 limit)
+{
+    const PageBody body = bodyOf(path);
+    const QString text = extractTextFromHTML(body.content, limit);
+    if (text.size() >= limit)
+        return beginningOf(text, limit);
+    const QString whole = extractTextFromHTML(body.start) + '\n' + text;
+    return whole.right(limit).trimmed();
 }
 
 QString extractTextFromHTML(const QString &html, quint32 limit)

@@ -2,11 +2,13 @@
 
 #include "catalog/changes/itemchange.h"
 #include "catalog/items/realitem.h"
+#include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
+#include "core/files/fileengine.h"
 #include "core/text/safetexts.h"
 #include "core/text/stringutils.h"
 #include "inspector/commands/commands.texts.h"
@@ -90,9 +92,18 @@ static const EditKind textEdit(
         setStringAndTell(*items.first(), typed.value(0).toString(), StringType::Code(typed.value(1).toInt()));
     });
 
+// Without its suffix, no program would know that the file is a photo.
+static QString withSuffixOfPhoto(const VextalItem &item, const QString &name)
+{
+    const QString old = item.fileName();
+    return !name.isEmpty() && item.isPhoto() && !item.isFolder() && !fileKinds(name)
+        ? name + old.sliced(extensionStart(old))
+        : name;
+}
+
 bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
 {
-    const QString typed = nameAsTyped(wanted);
+    const QString typed = renameFile ? withSuffixOfPhoto(item, nameAsTyped(wanted)) : nameAsTyped(wanted);
     const QString name = typed == item.name() ? typed : textInOneLine(typed);
     if (name.isEmpty() || name == u" ")
         return false;

@@ -13,6 +13,7 @@
 #include "core/files/filelookups.h"
 #include "inspector/commands/commands.texts.h"
 #include "platform/files/files.h"
+#include "platform/volumes/volumes.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -32,6 +33,7 @@ struct FileOnDisk {
     QString path; // with links resolved; null if there is no such file
     std::vector<PlaceOnDisk> places;
     bool isAsCatalogued = false;
+    bool isInTrash = false;
     bool isInArchive = false;
 };
 
@@ -39,7 +41,13 @@ struct FileOnDisk {
 bool isInTrash(const QString &path)
 {
     static const QRegularExpression trash("/(Trash|\\.Trash-\\d+|\\.Trash/\\d+)/files/");
-    return path.contains(trash);
+    if (path.contains(trash))
+        return true;
+    for (qsizetype end = path.indexOf('/', 1); end > 0; end = path.indexOf('/', end + 1)) {
+        if (platform::belongsToOtherSystem(path.first(end)))
+            return true;
+    }
+    return false;
 }
 
 // A folder may contain more than its catalog lists, such as hidden files, but not less.
@@ -81,9 +89,8 @@ FileOnDisk look(const DuplicateMember &member)
         return {member};
     return {member, real.filePath(),
         {{folder.device, folder.inode, real.fileName()}, {file.device, file.inode, QString()}},
-        !isInTrash(real.filePath())
-            && isAsCatalogued(ItemReader(item.snapshot(), itemOnDisk(item)), real.filePath(), file),
-        itemAttribute(item, ItemAttribute::InsideArchive)};
+        isAsCatalogued(ItemReader(item.snapshot(), itemOnDisk(item)), real.filePath(), file),
+        isInTrash(real.filePath()), itemAttribute(item, ItemAttribute::InsideArchive)};
 }
 
 std::vector<FileOnDisk> lookAtAll(const std::vector<DuplicateMember> &members)
@@ -202,7 +209,7 @@ ChosenDuplicates::ChosenDuplicates(const ItemList &items)
     }
     // This must come after all groups were read, because a file can also be deleted as part of another group.
     const auto isCopy = [&](const FileOnDisk &file) {
-        return file.isAsCatalogued && !isAmong(going, file)
+        return file.isAsCatalogued && !file.isInTrash && !isAmong(going, file)
             && std::ranges::none_of(
                 foldersThatGo, [&](const QString &folder) { return file.path.startsWith(folder); });
     };
@@ -301,7 +308,7 @@ bool ChosenDuplicates::mayGo(const DuplicateMember &entry, PanelProgress &progre
     if (progress.isCancelled())
         return false;
     file.fate = fate;
-    if (fate != Fate::Goes && !file.path.isNull())
+    if (fate != Fate::Goes && !file.path.isNull() && !isInTrash(file.path))
         // The file stays, so it's a copy for other files of the group.
         m_copies[file.group].push_back({file.path, file.notes});
     return fate == Fate::Goes;
@@ -334,5 +341,5 @@ ChosenDuplicates::Kept ChosenDuplicates::kept() const
 QString pathOfCopy(const DuplicateMember &member)
 {
     const FileOnDisk file = look(member);
-    return file.isAsCatalogued ? file.path : QString();
+    return file.isAsCatalogued && !file.isInTrash ? file.path : QString();
 }

@@ -134,7 +134,8 @@ ConversionOrder audioArguments(const AudioConversion &wanted, const QString &sou
     if (const SourceTrack *lost = coverAmong(tracks); lost && format == Format::Caf)
         leftOut << Text::CoverAs(lost->name());
     const bool needsId3 = format == Format::Wav && wanted.copyMetadata;
-    return {.arguments = arguments << "-stats",
+    return {.sources = {source},
+        .arguments = arguments << "-stats",
         .input = cover,
         .id3 = needsId3 ? id3Of(source) : QByteArray(),
         .leftOut = leftOut};

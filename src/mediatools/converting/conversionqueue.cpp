@@ -108,17 +108,6 @@ struct FfmpegRun {
     bool foundLoss = false; // in a source
 };
 
-// The files that ffmpeg reads: the source, and the sound that replaces its own.
-QStringList sourcesIn(const QStringList &arguments)
-{
-    QStringList paths;
-    for (qsizetype i = 1; i < arguments.size(); ++i) {
-        if (arguments[i - 1] == "-i" && arguments[i].startsWith('/')) // not a source that ffmpeg makes itself
-            paths << arguments[i];
-    }
-    return paths;
-}
-
 // True if ffmpeg reports trouble with reading one of its sources.
 bool hasComplaint(const QByteArray &said, const QStringList &sources)
 {
@@ -150,15 +139,14 @@ FfmpegRun runFfmpeg(
     const auto ffmpeg = platform::ChildProcess::start(ffmpegConnector::sharedManager().ffmpegPath(),
         order.arguments + QStringList{result},
         platform::ChildProcess::Errors | platform::ChildProcess::Offline, {}, order.input);
-    const QStringList sources = sourcesIn(order.arguments);
     FfmpegRun run;
     if (!ffmpeg)
         return run;
     int error = 0;
     while ((error == 0 || error == ETIMEDOUT) && !progress.isCancelled()) {
         error = ffmpeg->readBoth(nullptr, &run.said, lookForCancelMs);
-        run.complainsAboutSource = run.complainsAboutSource || hasComplaint(run.said, sources);
-        run.foundLoss = run.foundLoss || tellsOfLoss(run.said, sources);
+        run.complainsAboutSource = run.complainsAboutSource || hasComplaint(run.said, order.sources);
+        run.foundLoss = run.foundLoss || tellsOfLoss(run.said, order.sources);
         run.said = run.said.last(std::min(run.said.size(), longestReport));
         if (error == 0)
             showTime(run.said, seconds, progress);
@@ -174,7 +162,7 @@ Result whySourceIsUnread(const FfmpegRun &run, const ConversionOrder &order, con
 {
     if (!run.complainsAboutSource)
         return Result::Ok;
-    for (const QString &path : sourcesIn(order.arguments)) {
+    for (const QString &path : order.sources) {
         if (const Result error = checkReading(path, wholeFile, [&] { return progress.isCancelled(); }))
             return error;
     }

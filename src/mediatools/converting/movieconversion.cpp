@@ -180,9 +180,11 @@ ConversionOrder filmArguments(const MovieConversion &chosen, const QString &sour
     const SourceTrack picture = tracks.value(0);
     const MovieConversion wanted = withPictureUpright(chosen, picture);
     const bool replacesAudio = wanted.audioFormatWanted == MovieConversion::OtherAudio;
-    ConversionOrder order = {conversionSource(source)};
-    if (replacesAudio)
+    ConversionOrder order = {{source}, conversionSource(source)};
+    if (replacesAudio) {
+        order.sources << wanted.replacementAudioFilePath;
         order.arguments << conversionSource(wanted.replacementAudioFilePath);
+    }
     const QString mapped = mapsTones(wanted, picture) ? "[picture]" : QString();
     // A second input is needed, because ffmpeg labels the output of single-input filters as HDR or Dolby
     // Vision if the source is.
@@ -211,8 +213,8 @@ ConversionOrder movieArguments(const MovieConversion &wanted, const QString &sou
         return filmArguments(wanted, source);
     QStringList arguments = conversionSource(source);
     if (wanted.fileFormatWanted == MovieConversion::Srt)
-        return {arguments + QStringList{"-map", "0:s:0", "-stats"}};
+        return {{source}, arguments + QStringList{"-map", "0:s:0", "-stats"}};
     if (!wanted.copyMetadata)
         arguments += withoutMetadata;
-    return {arguments + QStringList{"-vn", "-b:a", "192K", "-stats"}};
+    return {{source}, arguments + QStringList{"-vn", "-b:a", "192K", "-stats"}};
 }

@@ -104,11 +104,15 @@ bool lacksItsEnd(const QString &path)
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
         return false;
-    const QByteArray start = file.read(8);
-    const quint32 size = ByteReader(start.sliced(qMin(start.size(), 4))).u32();
-    if (start.startsWith("RIFF"))
-        return size != unknownSize && size > feGetTotalFileSize(path);
-    const bool mayEndInSilence = start.startsWith("FORM"); // AIFF isn't compressed
+    const QByteArray start = file.read(32);
+    const quint64 fileSize = feGetTotalFileSize(path);
+    if (const quint32 size = ByteReader(start.mid(4)).u32(); start.startsWith("RIFF"))
+        return size != unknownSize && size > fileSize;
+    if (start.startsWith("RF64")) // a WAV file that may be over 4 GB
+        return ByteReader(start.mid(20)).u64() > fileSize;
+    // Sound that isn't compressed, in an AIFF or CAF file.
+    const bool mayEndInSilence =
+        start.startsWith("FORM") || (start.startsWith("caff") && start.endsWith("lpcm"));
     return !mayEndInSilence && file.size() > mostPadding && file.seek(file.size() - mostPadding)
         && file.read(mostPadding).count('\0') == mostPadding;
 }

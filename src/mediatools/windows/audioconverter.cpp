@@ -1,5 +1,6 @@
 #include "mediatools/windows/audioconverter.h"
 
+#include "catalog/changes/leftoutmedia.h"
 #include "catalog/items/vextalitem.h"
 #include "mediatools/converting/converting.texts.h"
 #include "mediatools/windows/converters.texts.h"
@@ -37,8 +38,9 @@ bool TavAudioConverter::itemCanBeConverted(const VextalItem &item)
 void TavAudioConverter::convertSongFiles(const ItemList &items, QWidget *parent)
 {
     const ItemList songs = convertibleFiles(items, itemCanBeConverted, Text::FfmpegIsNeededForAudio);
-    if (!songs.isEmpty())
-        TavAudioConverter(songs, parent).convert(songs, songQueue());
+    const LeftOutMedia others(itemCanBeConverted, items, FileKind::Song);
+    if (!songs.isEmpty() && TavAudioConverter(songs, parent).convert(songs, songQueue()))
+        others.tell(Text::OneFileNotConverted, Text::FilesNotConverted, Text::KindIsNotConverted);
 }
 
 void TavAudioConverter::convertFinderFile(

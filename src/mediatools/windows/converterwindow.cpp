@@ -100,10 +100,10 @@ bool ConverterWindow::getDestinationFolder()
     return !m_folder.isNull();
 }
 
-void ConverterWindow::convert(const ItemList &files, ConversionQueue &queue)
+bool ConverterWindow::convert(const ItemList &files, ConversionQueue &queue)
 {
     if (!askAbout(files, [this] { return exec() == Accepted && getDestinationFolder(); }))
-        return;
+        return false;
     const ItemsAsSeen seen = asSeen(files); // finding the files may ask people for a medium
     FileFinder finder;
     QList<Conversion> found;
@@ -118,10 +118,11 @@ void ConverterWindow::convert(const ItemList &files, ConversionQueue &queue)
         describe(found.last(), item);
     }
     if (!seen.stillHold())
-        return;
+        return false;
     queue.add(found);
     if (const qsizetype missing = files.size() - found.size())
         displayMessage(CountedText{Text::OneFileNotReached, Text::FilesNotReached}(missing));
+    return true;
 }
 
 void describe(Conversion &conversion, const ItemRef &item)

@@ -13,8 +13,9 @@ class QFormLayout;
 // The common base of both converter windows, which ask for the format and where to save the results.
 class ConverterWindow : public QDialog {
 public:
-    // Shows the dialog and adds the files to the queue. Reports files that are unavailable.
-    void convert(const ItemList &files, ConversionQueue &queue);
+    // Shows the dialog and adds the files to the queue. Reports files that are unavailable. Returns false if
+    // people cancel.
+    bool convert(const ItemList &files, ConversionQueue &queue);
 
 protected:
     ConverterWindow(TextID title, const ItemList &files, QWidget *parent);

@@ -1,5 +1,6 @@
 #include "mediatools/windows/movieconverter.h"
 
+#include "catalog/changes/leftoutmedia.h"
 #include "mediatools/converting/converting.texts.h"
 #include "mediatools/windows/converters.texts.h"
 
@@ -20,8 +21,9 @@ void TavMovieConverter::convertMovieFiles(const ItemList &items, QWidget *parent
 {
     static auto *const queue = new ConversionQueue(Text::VideoConverter, Text::VideoConverterError);
     const ItemList films = convertibleFiles(items, itemCanBeConverted, Text::FfmpegIsNeededForVideo);
-    if (!films.isEmpty())
-        TavMovieConverter(films, parent).convert(films, *queue);
+    const LeftOutMedia others(itemCanBeConverted, items, FileKind::Movie);
+    if (!films.isEmpty() && TavMovieConverter(films, parent).convert(films, *queue))
+        others.tell(Text::OneFileNotConverted, Text::FilesNotConverted, Text::KindIsNotConverted);
 }
 
 TavMovieConverter::TavMovieConverter(const ItemList &films, QWidget *parent)

@@ -70,7 +70,7 @@ Song taggedSong(SoundContainer &container, quint16 type)
     tags.lyrics = container.firstValue({"lyrics-eng", "lyrics", "WM/Lyrics"});
     tags.track = tagNumber(container.firstValue({"track"}));
     tags.trackCount = tagNumber(container.firstValue({"totaltracks", "tracktotal"}));
-    tags.year = tagNumber(container.firstValue({"WM/Year", "date"}));
+    tags.year = tagYear(container.firstValue({"WM/Year", "date"}));
     tags.cover = container.file->cover();
     if (type == MediaType::Wma && tags.comment.isEmpty()) {
         if (const AVCodecDescriptor *codec = ffmpeg().avcodec_descriptor_get(sound.codec_id))

@@ -38,12 +38,13 @@ void flacAddTagString(const QString &name, const QString &value, mp3TagsData &ta
         {"DESCRIPTION", &mp3TagsData::comment}, {"COMPOSER", &mp3TagsData::composer},
         {"ENCODER", &mp3TagsData::encoder}, {"ISRC", &mp3TagsData::isrc}};
     static const QHash<QString, quint16 mp3TagsData::*> numbers = {{"TEMPO", &mp3TagsData::tempo},
-        {"TRACKNUMBER", &mp3TagsData::track}, {"TRACKTOTAL", &mp3TagsData::trackCount},
-        {"DATE", &mp3TagsData::year}};
+        {"TRACKNUMBER", &mp3TagsData::track}, {"TRACKTOTAL", &mp3TagsData::trackCount}};
     if (const auto text = texts.value(name); text && (tags.*text).isEmpty())
         tags.*text = value;
     else if (const auto number = numbers.value(name); number && tags.*number == 0)
         tags.*number = tagNumber(value);
+    else if (name == u"DATE" && tags.year == 0)
+        tags.year = tagYear(value);
     else if (name == u"DISCNUMBER" && tags.discNumber == 0)
         mp3DecodeTrackInfo(value, &tags.discNumber, &tags.discCount);
 }
@@ -63,20 +64,30 @@ void flacGetVorbisComments(QByteArrayView block, mp3TagsData &tags)
     }
 }
 
-void flacGetCoverArt(QByteArrayView block, mp3TagsData &tags)
+struct FlacPicture {
+    static constexpr quint32 frontCover = 3;
+    quint32 type = 0;
+    QByteArray data;
+};
+
+// Keeps the front cover, or else the first picture.
+void flacGetCoverArt(QByteArrayView block, FlacPicture &kept)
 {
     ByteReader reader(block, ByteReader::BigEndian);
-    reader.skip(4); // type of picture
+    const quint32 type = reader.u32();
+    if (!kept.data.isEmpty() && (type != FlacPicture::frontCover || kept.type == type))
+        return;
     reader.skip(reader.u32()); // MIME type
     reader.skip(reader.u32()); // description
     reader.skip(16); // width, height, depth, colors
     if (const QByteArrayView picture = reader.take(reader.u32()); !picture.isEmpty())
-        tags.cover = picture.toByteArray();
+        kept = {type, picture.toByteArray()};
 }
 
 void readFlacBlocks(SongFile &file, quint64 position, Song &song)
 {
     enum Type { StreamInfo = 0, Comments = 4, Picture = 6 };
+    FlacPicture cover;
     for (bool isLast = false; !isLast;) {
         const quint32 header = ByteReader(file.read(position, 4), ByteReader::BigEndian).u32();
         const quint32 type = header >> 24 & 0x7F, length = header & 0xFFFFFF;
@@ -87,9 +98,11 @@ void readFlacBlocks(SongFile &file, quint64 position, Song &song)
         else if (type == Comments)
             flacGetVorbisComments(file.readUpTo(position, length), song.tags);
         else if (type == Picture)
-            flacGetCoverArt(file.readUpTo(position, length), song.tags);
+            flacGetCoverArt(file.readUpTo(position, length), cover);
         position += length;
     }
+    if (!cover.data.isEmpty())
+        song.tags.cover = cover.data;
     song.sound = file.soundFrom(position);
 }
 }

@@ -175,7 +175,7 @@ mp3TagsData mp3ReadV1Tags(SongFile &file)
     tags.title = id3V1Text(reader.take(textSize));
     tags.artist = id3V1Text(reader.take(textSize));
     tags.album = id3V1Text(reader.take(textSize));
-    tags.year = tagNumber(id3V1Text(reader.take(4)));
+    tags.year = tagYear(id3V1Text(reader.take(4)));
     const QByteArrayView comment = reader.take(textSize);
     tags.comment = id3V1Text(comment);
     if (comment[textSize - 2] == 0 && comment.back() != 0)

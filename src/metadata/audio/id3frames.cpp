@@ -204,7 +204,7 @@ void Id3Frames::read(QByteArrayView id, QByteArrayView data)
         mp3DecodeTrackInfo(fields.text(), &m_tags.discNumber, &m_tags.discCount);
         break;
     case Id3Frame::Year:
-        m_tags.year = tagNumber(fields.text());
+        m_tags.year = tagYear(fields.text());
         break;
     case Id3Frame::Tempo:
         m_tags.tempo = tagNumber(fields.text());

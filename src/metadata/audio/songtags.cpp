@@ -4,6 +4,7 @@
 #include "core/text/unknownencoding.h"
 #include "metadata/audio/audio.texts.h"
 
+#include <QDate>
 #include <QRegularExpression>
 #include <algorithm>
 #include <limits>
@@ -75,6 +76,12 @@ quint16 tagNumber(QStringView text)
 {
     const qint64 number = leadingNumber(text).value_or(0);
     return number >= 0 && number <= std::numeric_limits<quint16>::max() ? quint16(number) : 0;
+}
+
+quint16 tagYear(const QString &text)
+{
+    const QDate date = QDate::fromString(text.left(8), "yyyyMMdd");
+    return date.isValid() ? quint16(date.year()) : tagNumber(text);
 }
 
 void mp3DecodeTrackInfo(QStringView text, quint16 *number, quint16 *count)

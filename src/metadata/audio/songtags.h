@@ -26,6 +26,7 @@ bool isPlayersOwnText(const QString &text); // such as loudness or gaps, which p
 QString zeroEndedText(QByteArrayView bytes); // UTF-8, else Windows-1252
 
 quint16 tagNumber(QStringView text); // the number at the beginning of the text, or 0
+quint16 tagYear(const QString &text); // of "2024", "2024-03-15" or "20240315"
 void mp3DecodeTrackInfo(QStringView text, quint16 *number, quint16 *count); // "5" or "5/12"
 QString mp3LoadGenreString(qint64 code); // 1 is the first genre of ID3's list; null if the code has no name
 // Splits and names the genres of an ID3 tag. "(17)" and "17" are entries of ID3's list, and "(52)(53)" is two

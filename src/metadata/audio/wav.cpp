@@ -90,7 +90,7 @@ void readWaveInfoList(QByteArrayView list, mp3TagsData &tags)
         if (const auto text = texts.value(name))
             tags.*text = value;
         else if (name == "ICRD")
-            tags.year = tagNumber(value);
+            tags.year = tagYear(value);
         else if (name == "ITRK" || name == "IPRT")
             mp3DecodeTrackInfo(value, &tags.track, &tags.trackCount);
         reader.skip(size % 2);

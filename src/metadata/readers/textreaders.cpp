@@ -35,7 +35,7 @@ const std::vector<TextKind> &textKinds()
         {{".emlx", ".eml"}, HelperCommand::MailText, TextKind::WithText},
         {{".htm", ".html"}, HelperCommand::HtmlText, TextKind::WithText},
         {{"metadata.xml"}, HelperCommand::StorePackageText, TextKind::Always},
-        {{".pages", ".numbers", ".key", ".xls", ".xlsx", ".pptx"}, HelperCommand::OfficeText,
+        {{".pages", ".numbers", ".key", ".xls", ".xlsx", ".pptx", ".ods", ".odp"}, HelperCommand::OfficeText,
             TextKind::Never},
     };
     return kinds;

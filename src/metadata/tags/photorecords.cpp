@@ -162,8 +162,10 @@ void thumbCreateExifAndIPTCData(const PhotoTags &tags, PhotoRecords &records)
 
 void fallBackOnDateOfLastEdit(const PhotoTags &tags, exifDataRecord &exif)
 {
-    if (!exifHasCaptureDate(exif))
-        exifSetCaptureDate(exif, exifDateOfText(text(tags.tiff, "DateTime")));
+    for (const QString &date : {text(tags.exif, "DateTimeDigitized"), text(tags.tiff, "DateTime")}) {
+        if (!exifHasCaptureDate(exif))
+            exifSetCaptureDate(exif, exifDateOfText(date));
+    }
 }
 
 void packRecords(PhotoRecords records, cgSimpleResult *result)

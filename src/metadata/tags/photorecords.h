@@ -14,7 +14,8 @@ struct PhotoRecords {
     ItemDetails details;
 };
 void thumbCreateExifAndIPTCData(const PhotoTags &tags, PhotoRecords &records);
-// Uses the date of the last edit if neither the tags nor XMP say when the photo was taken. So call this last.
+// If neither the tags nor XMP say when the photo was taken, uses the date of its scan, or else that of the
+// last edit. So call this last.
 void fallBackOnDateOfLastEdit(const PhotoTags &tags, exifDataRecord &exif);
 // Packs the records for Glintwick's reply. Values that aren't stored in the records themselves go to the
 // details.

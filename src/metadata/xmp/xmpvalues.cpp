@@ -1,5 +1,6 @@
 #include "metadata/xmp/xmpvalues.h"
 
+#include "catalog/media/mediaformats.h"
 #include "catalog/records/exifvalues.h"
 #include "core/text/strings.h"
 
@@ -62,8 +63,8 @@ quint32 xmpConvertUnitToPixel(double value, const QString &unit)
         double pixels;
     } table[] = {
         {"pixel", 1},
-        {"mm", 2.8571428571},
-        {"millimeters", 2.8571428571},
+        {"mm", pointsPerMillimetre},
+        {"millimeters", pointsPerMillimetre},
         {"inch", 72},
         {"inches", 72},
         {"pica", 15.940224},

@@ -49,13 +49,16 @@ bool isPlaceholder(const QString &argument)
 }
 
 // Each path is passed as a whole argument, so nothing in it can be interpreted as a command.
-bool start(const QStringList &command, const QStringList &paths)
+bool start(const Application &application, const QStringList &paths)
 {
+    const QStringList &command = application.command;
     QStringList arguments;
     bool hasPaths = false;
     for (const QString &argument : command.sliced(1)) {
         if (!isPlaceholder(argument))
             arguments << QString(argument).replace("%%", "%");
+        else if (argument == "%c")
+            arguments << application.name;
         else if (QStringView(u"fFuU").contains(argument[1]) && !std::exchange(hasPaths, true))
             arguments << paths;
     }
@@ -147,8 +150,8 @@ bool launch(const Application &application, const QStringList &paths)
     if (command.isEmpty())
         return false;
     if (!command.contains("%f") && !command.contains("%u"))
-        return start(command, paths);
-    return std::ranges::all_of(paths, [&](const QString &path) { return start(command, {path}); });
+        return start(application, paths);
+    return std::ranges::all_of(paths, [&](const QString &path) { return start(application, {path}); });
 }
 
 QByteArray entryLine(const char *key, const QString &value)

@@ -36,6 +36,16 @@ static int replace(const QByteArray &old, const QByteArray &fresh, QByteArrayVie
     return error || found == content ? error : EIO;
 }
 
+// Some cloud stores that are mounted without a cache can only write whole files.
+static int changeInPlace(const QByteArray &path)
+{
+    int file;
+    if (const int error = openRegularFile(path, true, &file))
+        return error;
+    const int error = writeAt(file, 1, "x", 1);
+    return fileLayer().close(file) != 0 && !error ? errno : error;
+}
+
 // On these file systems, two computers can create the same file, and notice it only when their copies are
 // uploaded.
 static bool keepsCopiesOfItsOwn(const QByteArray &folder)
@@ -52,7 +62,9 @@ FolderAbilities tryFolder(const QByteArray &folder)
     abilities.creating = createWith(old.path(), "old");
     if (!abilities.creating) {
         abilities.exclusive = createWith(old.path(), "twice") != 0 && !keepsCopiesOfItsOwn(folder);
-        abilities.replacing = replace(old.path(), fresh.path(), "new");
+        abilities.changing = replace(old.path(), fresh.path(), "new");
+        if (!abilities.changing)
+            abilities.changing = changeInPlace(old.path());
     }
     fileLayer().remove(old.path().constData());
     fileLayer().remove(fresh.path().constData());

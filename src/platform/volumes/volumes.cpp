@@ -212,6 +212,16 @@ static std::optional<Volume> volumeInTable(
     return found;
 }
 
+bool belongsToOtherSystem(const QString &path)
+{
+    static const QStringList names{
+        "$RECYCLE.BIN", "RECYCLER", "System Volume Information", "#recycle", "@Recycle"};
+    const qsizetype name = path.lastIndexOf('/') + 1;
+    QString inside;
+    return names.contains(path.sliced(name), Qt::CaseInsensitive) && volumeOf(path.first(name), &inside)
+        && inside.isEmpty();
+}
+
 std::optional<Volume> volumeOf(const QString &path, QString *inside)
 {
     const QByteArray real = realPath(path);

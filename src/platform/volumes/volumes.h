@@ -17,6 +17,9 @@ QList<Volume> mountedVolumes(); // without pseudo file systems
 // Returns the volume that contains an existing path. `inside` receives the path within the volume ("" for the
 // volume itself).
 std::optional<Volume> volumeOf(const QString &path, QString *inside = nullptr);
+// Whether this is a folder that Windows or a NAS keeps at the top of each disk or share, mostly for deleted
+// files. Only its name tells.
+bool belongsToOtherSystem(const QString &path);
 bool isSolidState(const QString &device); // "/dev/sda1" or "sda1"
 
 // Unmounts a volume, then opens the drive or turns it off if possible. Returns 0 or errno. May take as long

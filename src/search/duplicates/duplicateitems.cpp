@@ -97,8 +97,11 @@ DuplicateItems::DuplicateItems()
         if (item.theClass == ItemClass::Catalog) // another computer may have changed anything
             catalogChanged(item.catID);
     });
-    center.observe({Notify::CatalogUpdated, Notify::DatabaseWillLoad, Notify::DatabaseCleared}, &m_observer,
-        [this] { clear(); });
+    center.observe({Notify::DatabaseWillLoad, Notify::DatabaseCleared}, &m_observer, [this] { clear(); });
+    center.observe(Notify::CatalogUpdated, &m_observer, [this] {
+        if (!m_list->idsHold())
+            clear();
+    });
 }
 
 ItemRef DuplicateItems::root() const

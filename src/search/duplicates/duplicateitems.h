@@ -41,8 +41,8 @@ private:
 };
 
 // The results of the last search for duplicates. The list follows the database: deleted items disappear from
-// it until people undo that. When a catalog is updated, the list is emptied, because item IDs change. Main
-// thread.
+// it until people undo that. When a catalog with listed files is updated, the list is emptied, because item
+// IDs change. Main thread.
 class DuplicateItems {
 public:
     static DuplicateItems &singleton(); // call this once at start, before there are windows

@@ -22,6 +22,8 @@
 #include <algorithm>
 #include <cerrno>
 #include <deque>
+#include <optional>
+#include <ranges>
 #include <span>
 
 struct DuplicateSearch::OpenCatalog {
@@ -94,6 +96,8 @@ int DuplicateSearch::run(Progress &progress)
             std::ranges::any_of(collected, &Collected::hasKeys) ? KeysMissed::Some : KeysMissed::All;
     putInOrder(groupAll(std::move(collected), progress));
     addFurtherEntries();
+    if (!m_what.uniqueOnly)
+        forgetCatalogsWithoutDuplicates();
     m_catalogs.clear();
     return progress.isCancelled() ? Result::Cancelled : Result::Ok;
 }
@@ -511,6 +515,20 @@ void DuplicateSearch::putInOrder(const std::vector<Bucket> &buckets)
         m_groups.members.insert(m_groups.members.end(), group.begin(), group.end());
         m_groups.sizes.push_back(quint32(group.size()));
     }
+}
+
+// If they are updated, the list stays as it is.
+void DuplicateSearch::forgetCatalogsWithoutDuplicates()
+{
+    QSet<quint32> listed;
+    std::optional<quint32> last; // most members follow others of their catalog
+    const auto note = [&](const DuplicateMember &member) {
+        if (std::exchange(last, member.catalog) != member.catalog)
+            listed.insert(member.catalog);
+    };
+    std::ranges::for_each(m_groups.members, note);
+    std::ranges::for_each(m_groups.alsoListed | std::views::values, note);
+    m_groups.catalogs.removeIf([&](const auto &catalog) { return !listed.contains(catalog.key()); });
 }
 
 void DuplicateSearch::addFurtherEntries()

@@ -37,7 +37,9 @@ struct DuplicateGroups {
     // A file counts only once, even if several catalogs list it. These are pairs of a member and another
     // entry of its file, in ascending order.
     std::vector<std::pair<DuplicateMember, DuplicateMember>> alsoListed;
-    QMap<quint32, UpdateMark> catalogs; // those searched; an update makes the IDs invalid
+    // Those with members or entries, or all searched ones if unique items are wanted. If one of them is
+    // updated, the list is no longer right.
+    QMap<quint32, UpdateMark> catalogs;
 
     size_t count() const { return sizes.empty() ? members.size() : sizes.size(); }
 };
@@ -83,6 +85,7 @@ private:
     std::vector<Bucket> groupAll(std::vector<Collected> &&collected, Progress &progress);
     void putInOrder(const std::vector<Bucket> &buckets);
     void addFurtherEntries();
+    void forgetCatalogsWithoutDuplicates();
 
     const dupSearchParamBlock m_what;
     std::vector<std::unique_ptr<OpenCatalog>> m_catalogs;

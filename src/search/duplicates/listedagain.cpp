@@ -87,6 +87,8 @@ private:
         QStringList keys = {"name " + folder.volume.name.toCaseFolded()};
         if (!folder.volume.diskID.isEmpty())
             keys << "id " + folder.volume.diskID.toCaseFolded();
+        if (!folder.volume.uuid.isEmpty())
+            keys << "uuid " + folder.volume.uuid.toCaseFolded();
         return keys;
     }
 

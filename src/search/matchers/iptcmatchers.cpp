@@ -85,10 +85,13 @@ RowMatcherRef makeAnyMatcher(const FieldPattern &pattern)
 
 RowMatcherRef makeTextMatcher(const findQueryRow &row, const FieldPattern &pattern)
 {
-    if (row.comparison == FindIptc::Keyword && row.value.contains('|')) {
-        return makeIptcRecordMatcher([=](QByteArrayView packed) {
-            return pattern.matches(iptcTextOf(packed, IptcText::HierarchicalKeywords))
-                || pattern.matches(iptcTextOf(packed, IptcText::Keywords));
+    if (row.comparison == FindIptc::Keyword) {
+        return makeIptcRecordMatcher([=, isPath = row.value.contains('|')](QByteArrayView packed) {
+            StoredTexts keywords(pattern.isWhole() ? StoredTexts::ByLine : StoredTexts::Whole);
+            keywords.addList(iptcTextOf(packed, IptcText::Keywords));
+            if (isPath)
+                keywords.addList(iptcTextOf(packed, IptcText::HierarchicalKeywords));
+            return pattern.matchesTogether(keywords.all());
         });
     }
     if (const std::optional<quint16> index = textOf(recordTexts, row.comparison)) {

@@ -8,7 +8,7 @@
 #include <algorithm>
 
 namespace {
-constexpr char levelSeparator = '|';
+constexpr QChar levelSeparator = u'|';
 
 StoredText iptcList(const FindItem &item, IptcText::Code index)
 {
@@ -44,14 +44,12 @@ StoredTexts tagsAndKeywords(const FindItem &item)
 RowMatcherRef makeOneTagMatcher(const QString &text, quint16 comparison, LetterRules rules)
 {
     const TextPattern tag(text, comparison, rules);
-    const TextPattern path(
-        text, comparison == FindText::Is ? quint16(FindText::BeginsWith) : comparison, rules);
+    const QString path = text.endsWith(levelSeparator) ? text : text + levelSeparator;
+    const TextPattern above =
+        comparison == FindText::Is ? TextPattern(path, FindText::BeginsWith, rules) : TextPattern();
     return makeMatcher([=](const FindItem &item) {
         const StoredTexts tags = tagsAndKeywords(item);
-        return std::ranges::any_of(tags.all(), [&](const StoredText &entry) {
-            const TextPattern &wanted = entry.bytes.contains(levelSeparator) ? path : tag;
-            return wanted.matches(entry.bytes, entry.encoding);
-        });
+        return tags.anyMatches(tag) || tags.anyMatches(above);
     });
 }
 

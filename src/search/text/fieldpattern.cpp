@@ -25,6 +25,7 @@ FieldPattern::FieldPattern(const QString &text, LetterRules rules)
     }
     if (comparison != positiveComparison(comparison))
         m_wanted = NotText;
+    m_isWhole = positiveComparison(comparison) == FindText::Is;
     m_pattern = TextPattern(sought, positiveComparison(comparison), rules);
 }
 

@@ -48,11 +48,19 @@ void dropDotsOfSmallI(QString &folded)
     });
 }
 
+// Phones and word processors write a curved one. People type a straight one.
+bool isApostrophe(uint code)
+{
+    constexpr uint left = 0x2018, right = 0x2019;
+    return code == left || code == right;
+}
+
 QByteArray foldCodePoints(const QString &text, LetterRules rules)
 {
     QList<uint> codes = text.normalized(QString::NormalizationForm_D).toUcs4();
     codes.removeIf(isUnseen);
     std::ranges::replace_if(codes, isSpace, uint(' '));
+    std::ranges::replace_if(codes, isApostrophe, uint('\''));
     if (rules.ignoreDiacritics)
         codes.removeIf([](uint code) { return QChar::combiningClass(code) >= firstAccent; });
     const QString letters =

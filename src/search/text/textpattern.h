@@ -76,6 +76,9 @@ class FieldPattern {
 public:
     FieldPattern(const QString &text, LetterRules rules);
 
+    // Whether the text must be a whole field. In a list, such as keywords, each line then counts as one.
+    bool isWhole() const { return m_isWhole; }
+
     bool matches(const StoredText &text) const { return matchesTogether({&text, 1}); }
     // Treats several texts as one field: a wanted text must be in one of them, and an unwanted text in none.
     bool matchesTogether(std::span<const StoredText> texts) const;
@@ -83,6 +86,7 @@ public:
 private:
     enum Wanted { Text, NotText, Empty, NotEmpty };
     Wanted m_wanted = Text;
+    bool m_isWhole = false;
     TextPattern m_pattern;
 };
 

@@ -221,13 +221,14 @@ TEST_F(AutoUpdate, NeverUpdatesACopyOfTheCatalog)
     ASSERT_EQ(bench.database.database->addNewCatalogFile(path, &copy), 0);
     bench.write("new.txt");
     engine->updateCatalog(scheduled, true);
-    EXPECT_EQ(log(),
-        QStringList("AutoUpdate did not start for 'Disk', because the database has a copy of this catalog"));
-
-    EXPECT_EQ(trashCatalog(copy), 0);
-    engine->updateCatalog(scheduled, true);
-    waitForLog(3);
+    waitForLog(2);
     EXPECT_EQ(pathsOf(disk), QStringList({"new.txt", "old.txt"}));
+    EXPECT_EQ(pathsOf(CatalogList::singleton().find(copy)), QStringList("old.txt"));
+
+    ASSERT_EQ(lsRenameCatalog(disk->id(), "Now"), 0); // then neither file is named after the catalog
+    engine->updateCatalog(scheduled, true);
+    EXPECT_EQ(
+        log().last(), "AutoUpdate did not start for 'Disk', because the database has a copy of this catalog");
 }
 
 TEST_F(AutoUpdate, RunsOneAfterTheOtherIfPeopleWantThat)

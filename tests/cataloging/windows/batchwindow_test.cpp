@@ -254,3 +254,15 @@ TEST_F(Batch, FolderMenuFollowsTheDatabaseAndRemembersDepth)
     EXPECT_EQ(menu.selectedFolderID(), 0u);
     EXPECT_EQ(Pref<QString>("selectedFolderName").get(), "");
 }
+
+TEST_F(Batch, FolderMenuTellsFoldersOfTheSameNameApart)
+{
+    lsCreateNewCatalogFolder(lsCreateNewCatalogFolder(0, "Anna"), "2020");
+    const quint32 ben = lsCreateNewCatalogFolder(0, "Ben"), second = lsCreateNewCatalogFolder(ben, "2020");
+    QSRFolderMenuController menu;
+    menu.selectFolder(second);
+    EXPECT_EQ(menu.selectedFolderID(), second);
+    EXPECT_EQ(QSRFolderMenuController().selectedFolderID(), second);
+    Pref<QString>("selectedFolderName").set("Ben"); // by an older version
+    EXPECT_EQ(QSRFolderMenuController().selectedFolderID(), ben);
+}

@@ -82,10 +82,14 @@ TEST(Excerpts, AreReadFromEveryKindOfDocumentCatalogedOrNot)
         {folder.save("a.html",
              "<title>no</title><BODY>menu<pre>x</pre><P class='a>b'>h&ouml;ron <b>and</b>"
              "<script>no()</script><p>more"),
-            "höron and\nmore"},
+            "menu\nx\nhöron and\nmore"},
         {folder.save("a.htm", "<meta charset=koi8-r><body bgcolor=\"red\">\xC4\xC1"), "да"},
         {folder.save("d.htm", "<meta charset=iso-2022-jp><body>\x1B$BF|K\\\x1B(B"), "日本"},
         {folder.save("b.htm", "no body"), ""},
+        {folder.save("e.htm", "<body><h1>Apple cake</h1><ul><li>apples</ul><p>Mix it."),
+            "Apple cake\napples\nMix it."},
+        {folder.save("f.htm", "<body>" + QByteArray(300, 'm') + "<p>" + QByteArray(256, 'x')),
+            QString(256, 'x')},
         {folder.save("c.htm",
              "<body><!-- <script><p> --><SCRIPT>a('<p>no')</script><p>eider <script>for "
              "(;i<n;);</script>duck"),
@@ -107,6 +111,14 @@ TEST(Excerpts, AreReadFromEveryKindOfDocumentCatalogedOrNot)
                  "<sst><si><r><t>o</t></r><r><t>wl</t></r><rPh><t>no</t></rPh></si><si><t>jay</t></si></"
                  "sst>"}}),
             "owl\njay"},
+        {folder.archive("a.ods",
+             {{"content.xml",
+                 "<row "
+                 "xmlns:text='text'><cell><text:p>Rent</text:p></cell><cell><text:p>650</text:p></cell></"
+                 "row>"}}),
+            "Rent\n650"},
+        {folder.archive("a.odp", {{"content.xml", "<page xmlns:text='text'><text:p>Agenda</text:p></page>"}}),
+            "Agenda"},
         {folder.archive("b.xlsx", {{"xl/worksheets/sheet1.xml", "<c><is><t>inline</t></is></c>"}}), "inline"},
         {folder.archive("a.pptx",
              {{"ppt/slides/slide10.xml", slideWith("ten")}, {"ppt/slides/slide2.xml", slideWith("two")}}),

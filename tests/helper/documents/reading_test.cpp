@@ -38,10 +38,10 @@ TEST(DocumentFolder, EveryDocumentHasItsPictureSizeAndText)
         const char *media;
         const char *text;
     } cases[] = {
-        {"a.pdf", {96, 128}, "1 page, 210 x 280 mm, PDF", "Some words."},
-        {"b.AI", {96, 128}, "1 page, 210 x 280 mm, PDF", "Some words."},
-        {"c.ai", {128, 43}, "1 page, 105 x 35 mm, PDF", ""},
-        {"d.eps", {128, 43}, "105 x 35 mm, EPS", ""},
+        {"a.pdf", {96, 128}, "1 page, 212 x 282 mm, PDF", "Some words."},
+        {"b.AI", {96, 128}, "1 page, 212 x 282 mm, PDF", "Some words."},
+        {"c.ai", {128, 43}, "1 page, 106 x 35 mm, PDF", ""},
+        {"d.eps", {128, 43}, "106 x 35 mm, EPS", ""},
         {"e.rtf", {}, "", "written"},
         {"f.svg", {128, 43}, "", ""},
         {"g.key", {90, 60}, "", ""},

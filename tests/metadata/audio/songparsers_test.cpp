@@ -205,21 +205,24 @@ TEST(Dsf, HasTheValuesOfItsStreamAndTags)
     EXPECT_EQ(song.tags.title, "Title");
 }
 
-TEST(Flac, TheFirstTextAndTheLastPictureCount)
+TEST(Flac, TheFirstTextAndTheFrontCoverCount)
 {
     const QByteArray comments =
-        flacComments({"LYRICS=" + QByteArray(5000, 'l'), "title=first", "TITLE=second", "Date=2019-05",
+        flacComments({"LYRICS=" + QByteArray(5000, 'l'), "title=first", "TITLE=second", "Date=20190501",
             "DISCNUMBER=1/2", "TRACKNUMBER=5", "TRACKTOTAL=12", "no tag", "ALBUM=lost"});
-    const QByteArray file =
-        flacSong((1ull << 32) + 44100, comments + flacPicture("one") + flacPicture("two"));
+    const QByteArray file = flacSong((1ull << 32) + 44100,
+        comments + flacPicture("disc", 6) + flacPicture("front") + flacPicture("back", 4));
     const Song song = parsed(flacGetOwnFileInfo, file);
     const mp3TagsData &tags = song.tags;
     EXPECT_EQ(song.info, (tmMediaInfo{7, 65535, 1411, 44100, 2}));
     EXPECT_EQ(song.seconds, 97392);
     EXPECT_EQ(tags.lyrics.size(), 5000);
-    EXPECT_EQ(QStringList({tags.title, tags.album, tags.cover}), QStringList({"first", "", "two"}));
+    EXPECT_EQ(QStringList({tags.title, tags.album, tags.cover}), QStringList({"first", "", "front"}));
     EXPECT_EQ(QList<int>({tags.track, tags.trackCount, tags.discNumber, tags.discCount, tags.year}),
         QList<int>({5, 12, 1, 2, 2019}));
+
+    const QByteArray withoutFront = flacPicture("disc", 6) + flacPicture("back", 4);
+    EXPECT_EQ(parsed(flacGetOwnFileInfo, flacSong(44100, withoutFront)).tags.cover, "disc");
 
     const Song behindId3 = parsed(flacGetOwnFileInfo, titleTag() + zeros(3) + file);
     EXPECT_EQ(behindId3.tags.title, "Title");

@@ -152,10 +152,10 @@ QByteArray flacComments(const QByteArrayList &comments)
     return flacBlock(4, content);
 }
 
-QByteArray flacPicture(const QByteArray &picture)
+QByteArray flacPicture(const QByteArray &picture, quint32 type)
 {
     return flacBlock(6,
-        big32(3) + big32(9) + "image/png" + big32(1) + "d" + zeros(16) + big32(quint32(picture.size()))
+        big32(type) + big32(9) + "image/png" + big32(1) + "d" + zeros(16) + big32(quint32(picture.size()))
             + picture);
 }
 

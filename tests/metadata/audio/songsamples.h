@@ -42,7 +42,7 @@ QByteArray dsfSong(quint64 seconds, const QByteArray &tag);
 
 QByteArray flacBlock(quint8 type, const QByteArray &content);
 QByteArray flacComments(const QByteArrayList &comments);
-QByteArray flacPicture(const QByteArray &picture);
+QByteArray flacPicture(const QByteArray &picture, quint32 type = 3); // a front cover
 QByteArray flacSong(quint64 samples, const QByteArray &blocks); // stereo, 44,100 Hz, 16 bits
 
 using SongParserFunction = std::optional<Song> (*)(SongFile &);

@@ -98,9 +98,11 @@ TEST_F(PhotoReader, FindsTheIsoSpeedInTheMakerNotes)
 TEST_F(PhotoReader, UsesTheDateOfTheLastEditOnlyIfThereIsNoOther)
 {
     const QString edited = "-EXIF:ModifyDate=2021:01:02 03:04:05",
+                  scanned = "-EXIF:CreateDate=2020:01:02 03:04:05",
                   inXmp = "-XMP-exif:DateTimeOriginal=2019:01:02 03:04:05";
-    const std::pair<QStringList, int> cases[] = {{{edited}, 2021}, {{edited, inXmp}, 2019},
-        {{edited, inXmp, "-EXIF:DateTimeOriginal=2017:01:02 03:04:05"}, 2017}};
+    const std::pair<QStringList, int> cases[] = {{{edited}, 2021}, {{edited, scanned}, 2020},
+        {{edited, scanned, inXmp}, 2019},
+        {{edited, scanned, inXmp, "-EXIF:DateTimeOriginal=2017:01:02 03:04:05"}, 2017}};
     for (const auto &[tags, year] : cases) {
         const Photo photo = readPhoto(made("a.jpg", quarteredPicture(8, 8), "jpg", tags), 0);
         const TMTime taken = makeTamblorFullDateTime(year, 1, 2, 3, 4, 5);
