@@ -122,22 +122,21 @@ bool isUpdateAwaited(quint32 catalog)
     return !CatalogStorage::hasUntoldUpdate(catalog) && (!peopleOfUpdate || peopleOfUpdate->stillWait());
 }
 
-// Saves what people wrote about items that an update misses, before the catalog loses them.
+// Saves what people wrote about items that an update misses, before the catalog loses them. If that fails,
+// the update mustn't remove them.
 static Result keepMissing(const ScanResult &scan, quint32 id)
 {
     const ItemData &now = scan.catalog.data;
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog || !scan.previous.itemsLoaded || sameItems(scan.previous.data, now))
         return Result::Ok;
-    const QList<quint32> inAlbums = ask<Albums>()->albumsByItem(id).keys();
+    const QSet<quint32> inAlbums = itemsInAlbums(id);
     std::vector<quint32> missing;
     writeBehindPanel([&] {
         const ItemData before = withTextsInUtf8(scan.previous).data;
-        missing = ValuedItems(before, {inAlbums.begin(), inAlbums.end()}).missingIn(now, [&] {
-            return MovedItems(before, storedThumbnails(before, catalog->path()), now,
-                scan.catalog.blocks ? thumbnailsIn(now, *scan.catalog.blocks) : storedThumbnails(now),
-                scan.previous.block.mCatalogUpdated);
-        });
+        ItemsAfterUpdate after =
+            itemsAfter(scan.catalog, before, scan.previous.block.mCatalogUpdated, catalog->path(), now);
+        missing = ValuedItems(before, inAlbums).missingIn(now, after);
         return int(Result::Ok);
     });
     // If somebody else has updated the catalog, this update is refused, and the IDs belong to other items

@@ -28,6 +28,7 @@
 #include "support/volumetable.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QTest>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
@@ -593,6 +594,53 @@ TEST_F(AlbumTests, MissingItemsAreKeptAndReappear)
     ASSERT_TRUE(QFile::copy(aside, path));
     ASSERT_EQ(library.database->addNewCatalogFile(path), 0);
     EXPECT_EQ(shown(album), QStringList({"Card:x:d.jpg", "Disk:DCIM:c.jpg", "Disk:a.jpg"}));
+}
+
+TEST_F(AlbumTests, PhotosReturnWithTheNewerCopyOfTheirCatalog)
+{
+    quint32 catalog = disk->itemID(), added = 0;
+    const QString path = disk->currentPath(false), older = library.path("older"),
+                  newer = library.path("newer");
+    ASSERT_EQ(lsSaveOneCatalog(catalog), 0);
+    ASSERT_TRUE(QFile::copy(path, older));
+    ASSERT_EQ(dbCatItemAddItem(catalog, 0, {"new.jpg"}, &added), 0);
+    const quint32 album = make("Best", {VextalItem::itemWithCatItem(catalog, added)});
+    ASSERT_EQ(lsSaveOneCatalog(catalog), 0);
+    ASSERT_TRUE(QFile::copy(path, newer));
+    const auto replaceWith = [&](const QString &copy) {
+        FormerVersion former{CatalogSnapshot(catalog)};
+        killCatalog(catalog, false);
+        QFile::remove(path);
+        ASSERT_TRUE(QFile::copy(copy, path));
+        ASSERT_EQ(library.database->addNewCatalogFile(path, &catalog), 0);
+        albums->catalogWasReplaced(former, catalog);
+    };
+    replaceWith(older);
+    EXPECT_EQ(shown(album), QStringList());
+    replaceWith(newer);
+    EXPECT_EQ(shown(album), QStringList("Disk:new.jpg"));
+}
+
+TEST_F(AlbumTests, AComputerThatFellAsleepIsAwaitedOnlyOnce)
+{
+    const QStringList names = {"1", "2", "3", "4", "5"};
+    for (const QString &name : names)
+        make(name, {one("a.jpg")});
+    std::optional<platform::LockFile> asleep(std::in_place);
+    ASSERT_EQ(asleep->take(QFileInfo(file("1")).path().toUtf8() + "/.tavrolind.lock"), 0);
+    const auto secondsToRename = [&, id = one("a.jpg")->itemSubID()](const QByteArray &name) {
+        QElapsedTimer time;
+        time.start();
+        EXPECT_EQ(dbCatItemFilesWereRenamed(disk->itemID(), {{id, name}}), 0);
+        albums->saveNow();
+        return double(time.elapsed()) / 1000;
+    };
+    EXPECT_LT(secondsToRename("b.jpg"), 4);
+    EXPECT_LT(secondsToRename("c.jpg"), 1);
+    asleep.reset();
+    albums->saveNow();
+    for (const QString &name : names)
+        EXPECT_TRUE(contentOf(file(name)).contains("<iName>c.jpg</iName>")) << name.toStdString();
 }
 
 TEST_F(AlbumTests, ADifferentPhotoWithTheSameNameIsNeverShown)

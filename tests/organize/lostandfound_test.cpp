@@ -7,6 +7,7 @@
 #include "cataloging/folders/folderupdater.h"
 #include "core/base/runloop.h"
 #include "organize/albums/albumsmanager.h"
+#include "platform/files/attributes.h"
 
 #include <QDir>
 #include <gmock/gmock.h>
@@ -190,4 +191,64 @@ TEST_F(LostAndFoundTests, ItemsThatPeopleRemoveFromTheCatalogComeBackWithoutWord
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(withWords(catalog, {"a.txt", "b.txt"}), QStringList("b.txt"));
     EXPECT_EQ(shown(), QStringList("Letters/b.txt"));
+}
+
+TEST_F(LostAndFoundTests, OldFilesThatAreOnlyInAlbumsAreFoundInAnotherCatalog)
+{
+    bench.write("Home/a.txt", "a");
+    bench.write("Home/b.txt", "bb");
+    bench.write("Work/c.txt", "ccc");
+    const QByteArray y2001 = QByteArray::fromHex("0080c6a47e8d0300");
+    ASSERT_EQ(platform::writeAttribute(bench.path("Home/a.txt").toUtf8(), "user.crtime_usec", y2001), 0);
+    const CatalogRef home = bench.catalog(bench.request("Home")), work = bench.catalog(bench.request("Work"));
+    EXPECT_EQ(albums->albumAtTop("Best", &album), 0);
+    EXPECT_EQ(albums->addToAlbum(album, home->id(), {recordAt(home, "a.txt").id}), 0);
+    EXPECT_EQ(bench.update(home).result, 0);
+    bench.move("Home/a.txt", "Work/a.txt");
+    for (const CatalogRef &catalog : {home, work})
+        EXPECT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(shown(), QStringList("Work/a.txt"));
+}
+
+TEST_F(LostAndFoundTests, AnUpdateChangesNothingIfTheWordsCannotBeKept)
+{
+    const QStringList letters = {"a.txt", "b.txt"};
+    const CatalogRef catalog = make("Letters", letters).catalog;
+    const QStringList before = shown();
+    const QString inTheWay = bench.database.path("Shared.Database.Information/Lost and Found");
+    ASSERT_TRUE(QDir().mkpath(inTheWay));
+    moveAway("Letters/a.txt");
+    EXPECT_NE(bench.update(catalog).result, 0);
+    EXPECT_EQ(withWords(catalog, letters), letters);
+    EXPECT_EQ(shown(), before);
+
+    const quint32 letter = recordAt(catalog, "a.txt").id;
+    ASSERT_EQ(dbSetCatalogItemLabel(catalog->id(), letter, 0), 0);
+    ASSERT_EQ(dbSetCatalogItemComment(catalog->id(), letter, {}), 0);
+    ASSERT_TRUE(QDir().rmdir(inTheWay));
+    EXPECT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(shown(), QStringList("Letters/b.txt"));
+    restore("Letters/a.txt");
+    EXPECT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(withWords(catalog, letters), QStringList("b.txt")) << "people have removed the others";
+    EXPECT_EQ(shown(), before);
+}
+
+TEST_F(LostAndFoundTests, ACatalogThatWasConnectedToTheWrongDiskGetsItsWordsBack)
+{
+    const QStringList letters = {"a.txt", "b.txt", "c.txt"};
+    const CatalogRef catalog = make("Letters", letters).catalog;
+    const auto connectTo = [&](const QByteArray &disk) {
+        ASSERT_EQ(catalog->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
+            fields.insert(CatalogField::DiskId, disk);
+            return int(Result::Ok);
+        }),
+            0);
+    };
+    const QByteArray own = catalog->field(CatalogField::DiskId);
+    connectTo("another disk");
+    EXPECT_EQ(dbCatItemFilesAreGone(catalog->id(), {recordAt(catalog, "a.txt").id}), 0);
+    connectTo(own);
+    EXPECT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(withWords(catalog, letters), letters);
 }

@@ -8,7 +8,6 @@
 #include "catalog/hooks/albums.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/versions/itemmerge.h"
-#include "catalog/versions/itemsafterupdate.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
@@ -66,8 +65,7 @@ static bool hasOtherFilesUnderItsIDs(const ItemData &before, const ItemData &now
     return false;
 }
 
-// `catalogFile` still has the thumbnails from before.
-static ItemsAfterUpdate itemsAfter(const NewCatalog &update, const ItemData &before, MacSeconds updated,
+ItemsAfterUpdate itemsAfter(const NewCatalog &update, const ItemData &before, MacSeconds updated,
     const QString &catalogFile, const ItemData &fresh)
 {
     const auto compare = [=, blocks = update.blocks.get()] {

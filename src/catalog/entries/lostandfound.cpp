@@ -72,12 +72,14 @@ private:
         return lost.reference.uuid == m_catalog.fields().value(CatalogField::Uuid);
     }
 
+    // People may have missed the item because they connected the catalog to the wrong disk, so its own
+    // catalog always gets it back. If people have deleted that one, they don't expect its texts in another
+    // catalog.
     bool mayBeHere(const LostItem &lost) const
     {
-        // If people have deleted the old catalog, they don't expect its texts in another one.
-        return isOwn(lost) ? lost.isOnDiskOf(m_catalog.fields()).value_or(true)
-                           : lost.identity.number && lost.isOnDiskOf(m_catalog.fields()).value_or(false)
-                && dbGetCatIDFromUUID(QString::fromUtf8(lost.reference.uuid)) != noID;
+        return isOwn(lost)
+            || (lost.identity.number && lost.isOnDiskOf(m_catalog.fields())
+                && dbGetCatIDFromUUID(QString::fromUtf8(lost.reference.uuid)) != noID);
     }
 
     void compare(const ItemReader &item, std::vector<Wanted> &alike)
@@ -119,7 +121,8 @@ private:
         if (!m_folders.contains(uuid))
             m_folders.insert(uuid, catalogStartPath(dbGetCatIDFromUUID(QString::fromUtf8(uuid))));
         const QString folder = m_folders.value(uuid);
-        return !folder.isNull() && dbGetCatalogItemPath(m_id, item.id()).startsWith(folder + '/');
+        return !folder.isNull()
+            && (folder == "/" || dbGetCatalogItemPath(m_id, item.id()).startsWith(folder + '/'));
     }
 
     const CatalogSnapshot &m_catalog;
@@ -157,6 +160,14 @@ QByteArray nameOf(const LostItem &lost)
     return lost.reference.uuid + '/' + lost.path.toUtf8() + '/' + QByteArray::number(lost.identity.created);
 }
 
+QSet<QByteArray> namesOf(const std::vector<LostItem> &items)
+{
+    QSet<QByteArray> names;
+    for (const LostItem &item : items)
+        names.insert(nameOf(item));
+    return names;
+}
+
 QByteArray textOf(const ItemReference &reference)
 {
     QByteArray text;
@@ -187,11 +198,7 @@ SharedFile::Take LostAndFound::take()
 Result LostAndFound::replace(const Items &old, const Items &lost)
 {
     constexpr qint64 year = 366 * 24 * 60 * 60;
-    QSet<QByteArray> replaced;
-    for (const Items *items : {&old, &lost}) {
-        for (const LostItem &item : *items)
-            replaced.insert(nameOf(item));
-    }
+    const QSet<QByteArray> replaced = namesOf(old) + namesOf(lost);
     Items changed;
     const Result error = m_file.change(take(), [&] {
         const qint64 oldest = QDateTime::currentSecsSinceEpoch() - year;
@@ -229,6 +236,14 @@ Result LostAndFound::keep(quint32 catalog, const std::vector<quint32> &items)
     return error;
 }
 
+Result LostAndFound::forget(const Items &found)
+{
+    const auto isFound = [names = namesOf(found)](
+                             const LostItem &item) { return names.contains(nameOf(item)); };
+    std::erase_if(m_unsaved, isFound);
+    return std::ranges::any_of(m_items, isFound) ? replace(found, {}) : Result();
+}
+
 Result LostAndFound::saveUnsaved()
 {
     const Result error = m_unsaved.empty() ? Result() : replace({}, m_unsaved);
@@ -240,12 +255,12 @@ Result LostAndFound::saveUnsaved()
 void LostAndFound::giveBack(quint32 catalog)
 {
     constexpr size_t mostOneByOne = 5;
-    if (saveUnsaved() || m_file.read(take()) || m_items.empty())
-        return; // after an error, the next update tries again
+    saveUnsaved().ignore("unsaved items can be found, too");
+    Items lost = m_file.read(take()) ? Items() : m_items; // after an error, the next update tries again
+    lost.insert(lost.end(), m_unsaved.begin(), m_unsaved.end());
     const CatalogSnapshot now(catalog);
-    if (now.result())
+    if (lost.empty() || now.result())
         return;
-    const Items lost = m_items; // waiting for another computer can replace them
     const std::vector<LostSearch::Found> found = LostSearch(now).run(lost);
     if (found.empty())
         return;
@@ -267,6 +282,6 @@ void LostAndFound::giveBack(quint32 catalog)
         ask<Albums>()->filesAreBack(former, catalog, references);
     Result error = lsCatalogNeedsSave(catalog) ? lsSaveOneCatalog(catalog) : Result();
     if (!error)
-        error = replace(back, {});
+        error = forget(back);
     error.logFailure("saving what people wrote about items that are back"); // the next update tries again
 }

@@ -15,8 +15,9 @@ public:
     static LostAndFound &singleton();
 
     // Call this before items leave the catalog because their files are gone, but not if people only remove
-    // them from the catalog. Skips items that people wouldn't miss. After an error, the items must stay in
-    // the catalog. Another computer may be saving the file; waiting for it handles events.
+    // them from the catalog. Skips items that people wouldn't miss. After an error, they are kept only until
+    // people quit, so updates must leave the items in the catalog, and call giveBack(). Another computer may
+    // be saving the file; waiting for it handles events.
     Result keep(quint32 catalog, const std::vector<quint32> &items);
     // Call this after an update, and after people have brought items back. Texts that people have written
     // since aren't replaced.
@@ -26,10 +27,11 @@ private:
     LostAndFound();
     using Items = std::vector<LostItem>;
     Result replace(const Items &old, const Items &lost);
+    Result forget(const Items &found);
     Result saveUnsaved();
     SharedFile::Take take();
 
     SharedFile m_file{"Lost and Found", quint64(1) << 30};
     Items m_items;
-    Items m_unsaved; // while the database's server is away
+    Items m_unsaved; // while the database's server is away, or its folder is full
 };

@@ -9,8 +9,8 @@ namespace {
 constexpr quint64 magic = 0x5441564C4F535431; // "TAVLOST1"
 constexpr quint32 factsField = 0x10000, pathField = 0x10001, referenceField = 0x10002, diskFields = 0x20000;
 
-// The most certain one first.
-constexpr quint32 identities[] = {CatalogField::VolumeUuid, CatalogField::DiskId, CatalogField::VolumeAlias,
+// The most certain one first. Only its disk ID tells a clone from the original.
+constexpr quint32 identities[] = {CatalogField::DiskId, CatalogField::VolumeUuid, CatalogField::VolumeAlias,
     CatalogField::DropboxId, CatalogField::BackblazeId};
 
 bool isSameMoment(TMTime a, TMTime b)
@@ -40,13 +40,13 @@ LostItem LostItem::of(const ItemReader &item)
     return lost;
 }
 
-std::optional<bool> LostItem::isOnDiskOf(const CatalogFields &catalog) const
+bool LostItem::isOnDiskOf(const CatalogFields &catalog) const
 {
     for (const quint32 field : identities) {
         if (const QByteArray other = catalog.value(field); disk.contains(field) && !other.isEmpty())
             return disk.value(field) == other;
     }
-    return {};
+    return false;
 }
 
 bool LostItem::hasSizeAndDatesOf(const Identity &item) const

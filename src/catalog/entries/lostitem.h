@@ -16,7 +16,7 @@ struct LostItem {
     ItemValues texts; // its comment, its tags, and its name if people gave it another one, in UTF-8
 
     static LostItem of(const ItemReader &item);
-    std::optional<bool> isOnDiskOf(const CatalogFields &catalog) const; // empty if nothing tells
+    bool isOnDiskOf(const CatalogFields &catalog) const; // false if nothing tells
     // Whether the size and both dates are the same, except for the time zone. The number or the path must
     // then tell whether it's the same file.
     bool hasSizeAndDatesOf(const Identity &item) const;

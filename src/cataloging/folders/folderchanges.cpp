@@ -66,7 +66,8 @@ static FolderChanges compareFolder(const ScanSource &source, const CatalogSnapsh
     if (!areAllKnown && !items.mayHaveMoved()) {
         changes.result = items.read(progress);
     } else {
-        version.emplace(CatalogContents{catalog.block(), catalog.fields(), catalog.data(), true}, source);
+        version.emplace(CatalogContents{catalog.block(), catalog.fields(), catalog.data(), true}, source,
+            changes.inAlbums);
         const UnchangedFolders unchanged(source, catalog, folder.path);
         const auto follow = [&](const CatalogedFolder &compared) {
             return items.follow(

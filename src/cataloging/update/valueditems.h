@@ -1,12 +1,14 @@
 #pragma once
 
-#include "catalog/versions/moveditems.h"
+#include "catalog/versions/itemsafterupdate.h"
 
 #include <QSet>
 
 class Progress;
 
-// The items of a catalog that are in albums. Call it on a background thread, because it asks the main thread.
+// The items of a catalog that are in albums. With `progress`, call it on a background thread, because it asks
+// the main thread.
+QSet<quint32> itemsInAlbums(quint32 catalog);
 QSet<quint32> itemsInAlbums(quint32 catalog, const Progress &progress);
 
 // What people would miss if it were removed from the catalog: items with a label, a comment or an own name,
@@ -22,9 +24,9 @@ public:
     bool exist() const { return existBeyond({}); }
     bool existBeyond(const std::vector<bool> &known) const { return countBeyond(known) > 0; }
     quint64 countBeyond(const std::vector<bool> &known) const; // items that aren't marked there by their IDs
-    // Those that are nowhere in a newer version. `compare` takes long, and is called only if something isn't
-    // in its old place.
-    std::vector<quint32> missingIn(const ItemData &now, const std::function<MovedItems()> &compare) const;
+    // Those that are gone after an update. Leaves out files that were replaced by others with the same size
+    // and dates, because LostAndFound couldn't tell them apart.
+    std::vector<quint32> missingIn(const ItemData &now, ItemsAfterUpdate &items) const;
 
 private:
     const ItemData &m_items;

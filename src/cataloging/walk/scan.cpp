@@ -98,7 +98,7 @@ static int scanInto(const catSettingsBlock &request, Progress &progress, ScanRes
     const ScanSource source(request);
     std::optional<PreviousVersion> previous;
     if (request.isUpdate)
-        previous.emplace(scan.previous, source);
+        previous.emplace(scan.previous, source, request.inAlbums);
     FolderWalk walk(source, previous ? &*previous : nullptr, progress, build);
     const int result = walk.run();
 

@@ -411,6 +411,11 @@ bool AlbumContent::lose(quint32 catalog, const QSet<quint32> &items)
 
 bool AlbumContent::findLost(quint32 catalog, const Albums::References &references)
 {
+    QSet<quint32> known;
+    for (const Item &item : std::as_const(m_items)) {
+        if (item.catalog == catalog)
+            known.insert(item.reference.itemID);
+    }
     QSet<const Item *> doubles; // people have added the items again
     bool hasFound = false;
     for (Item &item : m_items) {
@@ -418,10 +423,11 @@ bool AlbumContent::findLost(quint32 catalog, const Albums::References &reference
         if (id == 0)
             continue;
         hasFound = true;
-        if (find(dbGetCatItemToken(catalog, id)) != m_items.end())
+        if (known.contains(id))
             doubles.insert(&item);
         else
             item = {ItemReference::to(catalog, id), catalog};
+        known.insert(id);
     }
     m_items.removeIf([&](const Item &item) { return doubles.contains(&item); });
     return hasFound;
@@ -532,13 +538,16 @@ bool AlbumContent::followUpdate(FormerVersion &former, const CatalogSnapshot &no
     std::vector<Item *> items = itemsOf(catalog);
     findMissing(items, former.catalog);
     std::erase_if(items, [](const Item *item) { return item->reference.itemID == 0; });
+    const bool isReplaced = former.catalog.catalog()->id() != catalog; // see catalogWasReplaced()
     const std::vector<quint32> newIDs = idsAfterUpdate(items, now, former.comparedWith(now));
     QSet<quint32> found;
     QSet<const Item *> dropped;
     bool changed = false;
     for (size_t i = 0; i < items.size(); ++i) {
         Item &item = *items[i];
-        if (newIDs[i] == 0) {
+        if (newIDs[i] == 0 && isReplaced) {
+            item.catalog = noID; // people may bring back the version that has it
+        } else if (newIDs[i] == 0) {
             item.lose();
             changed = true;
         } else if (found.contains(newIDs[i])) {

@@ -12,6 +12,8 @@
 #include "organize/albums/albums.texts.h"
 #include "platform/files/hangingservers.h"
 
+#include <optional>
+
 void VXAlbumsManager::observeItems()
 {
     const auto observe = [this](const Notification<pmrToken> &name,
@@ -185,12 +187,23 @@ void VXAlbumsManager::addToAlbums(const QMap<QString, ItemList> &items)
         ioErrorNameRef(Text::ToChangeAlbum, failure, failed);
 }
 
+// If another computer goes to sleep while it's changing an album, waiting for it at each edit would make this
+// program unusable. So until a turn is free again, only the first one waits.
+Result VXAlbumsManager::takeTurn(OwnTurn &turn)
+{
+    using namespace std::chrono_literals;
+    const Result error = turn.take(m_hasWaited ? 0ms : 2000ms);
+    m_hasWaited = error == Result::Busy;
+    return error;
+}
+
 // If the album's file can't be read or saved, the album in memory is still correct, and is saved when the
 // server answers. Tells others only when all albums are done, because they may look at any of them.
 void VXAlbumsManager::editAlbumsWith(quint32 catalog, const Edit &edit)
 {
     const QByteArray uuid = dbGetCatalogUUID(catalog).toUtf8();
     std::vector<pmrToken> changed;
+    std::optional<OwnTurn> turn(std::in_place, *this);
     for (const Entry &entry : below(0)) {
         const pmrToken album = tokenOf(entry);
         if (entry.isGroup || !content(entry.id).refersTo(uuid))
@@ -198,8 +211,7 @@ void VXAlbumsManager::editAlbumsWith(quint32 catalog, const Edit &edit)
         const Result unread = lookAgain(album);
         const std::vector<pmrToken> shown = content(entry.id).tokens();
         if (edit(content(entry.id)) && content(entry.id).isWhole()) {
-            OwnTurn turn(*this);
-            Result error = unread ? unread : turn.take();
+            Result error = unread ? unread : takeTurn(*turn);
             if (!error && hasLostItsName(album)) { // another computer has changed it until now
                 error = lookAgain(album);
                 edit(content(entry.id));
@@ -213,15 +225,16 @@ void VXAlbumsManager::editAlbumsWith(quint32 catalog, const Edit &edit)
         if (content(entry.id).tokens() != shown)
             changed.push_back(album);
     }
+    turn.reset();
     for (const pmrToken &album : changed)
         announce(Notify::AlbumItemsChanged, album);
 }
 
 void VXAlbumsManager::saveUnsaved()
 {
+    OwnTurn turn(*this);
     for (const quint32 album : std::exchange(m_unsaved, {})) {
-        OwnTurn turn(*this);
-        Result error = turn.take();
+        Result error = takeTurn(turn);
         if (!error)
             error = lookAgain(tokenOfFile(album)); // if others have changed the file, theirs counts
         if (!error && content(album).isWhole())

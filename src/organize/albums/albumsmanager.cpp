@@ -335,7 +335,8 @@ quint64 VXAlbumsManager::missingItems(const pmrToken &item)
     if (item.theClass != ItemClass::Album)
         return 0;
     const AlbumContent &album = content(item.catID);
-    return album.items().size() - quint64(album.count());
+    const auto lost = std::ranges::count_if(album.items(), &AlbumContent::Item::isLost);
+    return quint64(album.items().size() - lost - album.count());
 }
 
 void VXAlbumsManager::setTargetAlbum(quint32 album)

@@ -102,6 +102,7 @@ private:
     void followFinishedUpdates();
     void readAgain(quint32 catalog); // the albums that refer to the catalog
     void editAlbumsWith(quint32 catalog, const Edit &edit);
+    Result takeTurn(OwnTurn &turn);
     void saveUnsaved();
     bool findItemsOf(quint32 catalog); // in all albums; false if no album refers to the catalog
     void catalogWillUpdate(quint32 catalog);
@@ -114,6 +115,7 @@ private:
     // Set while a large album is being changed behind a panel. Waits for the end, and takes over the result.
     std::function<void()> m_finishChange;
     QSet<quint32> m_unsaved; // albums that have followed their items, but couldn't be saved
+    bool m_hasWaited = false; // in vain, for another computer that keeps its turn
     quint32 m_target = 0; // stays the same if the album is deleted, because people can undo that
 
     // Changes collected since the last turn of the event loop.
