@@ -174,7 +174,7 @@ IconViewSource::EditName IconViewSource::editNameOfItemAtIndex(int index) const
 {
     const ItemRef item = itemAt(index);
     const QString name = shownName(EditedItems::waitingValue(item, &TypedChange::name)
-            .value_or(item->stringForType(StringType::PlainName)));
+                                       .value_or(item->stringForType(StringType::PlainName)));
     const qsizetype dot = hasSuffix(*item) ? name.lastIndexOf('.') : -1;
     return {name, int(dot > 0 ? dot : name.size()), item};
 }

@@ -45,9 +45,9 @@ NameDialog::NameDialog(const QString &title, const QString &prompt, const QStrin
     column->addWidget(buttons);
 }
 
-// The desktop moves the focus a moment after the dialog has opened or closed. Qt drops the keys that the wrong
-// window gets meanwhile. So they wait here until the right one has the focus. Wayland doesn't let programs do
-// that, so people have to wait for the window there.
+// The desktop moves the focus a moment after the dialog has opened or closed. Qt drops the keys that the
+// wrong window gets meanwhile. So they wait here until the right one has the focus. Wayland doesn't let
+// programs do that, so people have to wait for the window there.
 class KeysOfDialog : public QObject, QAbstractNativeEventFilter {
 public:
     KeysOfDialog()

@@ -212,7 +212,7 @@ QVariant VXItemModel::data(const QModelIndex &index, int role) const
         return shownName(item->name());
     case Qt::EditRole:
         return shownName(EditedItems::waitingValue(item, &TypedChange::name)
-                .value_or(item->stringForType(StringType::PlainName)));
+                             .value_or(item->stringForType(StringType::PlainName)));
     case Qt::DecorationRole:
         return iconForItem(*item);
     default:
