@@ -48,6 +48,17 @@ public:
     // What waits to be written to all of these items, in the order in which people typed it. Show it in place
     // of the old values, or people would edit those.
     static QList<TypedChange> waitingChanges(const ItemList &items);
+    // The latest of these for one value, such as `&TypedChange::name`.
+    template <typename Change, typename Value>
+    static std::optional<Value> waitingValue(const ItemRef &item, std::optional<Value> Change::*value)
+    {
+        std::optional<Value> latest;
+        for (const TypedChange &change : waitingChanges({item})) {
+            if (change.*value)
+                latest = change.*value;
+        }
+        return latest;
+    }
     // For any other way to save: calls the function, and tells people about each text it replaces that
     // another computer had written since this object was created.
     void whileWriting(const std::function<void()> &write) const;

@@ -6,6 +6,7 @@
 #include "catalog/fixtures/standins.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
+#include "catalog/storage/cataloglist.h"
 #include "controls/dialogs/locationdialog.h"
 #include "core/base/undo.h"
 #include "core/files/fileengine.h"
@@ -105,6 +106,19 @@ TEST_F(MetadataCommands, RateAndRotateWhereThatIsPossible)
     ASSERT_EQ(tool->writes.size(), 1);
     EXPECT_EQ(tool->writes[0].second.turn, Turn::Right);
     EXPECT_TRUE(people.shown.isEmpty());
+}
+
+TEST_F(MetadataCommands, DuringAnUpdateOnlyRatingsArePossible)
+{
+    const CatalogInUse updating(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
+    run("setStarRating", {first}, 4);
+    EXPECT_EQ(first->rating(), 4);
+    EXPECT_TRUE(people.shown.isEmpty());
+    tool->writes.clear();
+    run("rotateRight", {first});
+    EXPECT_TRUE(tool->writes.isEmpty());
+    ASSERT_EQ(people.shown.size(), 1);
+    EXPECT_TRUE(people.shown[0].message.contains("is being updated"));
 }
 
 TEST_F(MetadataCommands, NameThePhotosAndVideosThatTheyLeaveOut)

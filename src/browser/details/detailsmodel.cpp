@@ -7,6 +7,7 @@
 #include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
 #include "core/values/datedetail.h"
+#include "typing/editeditems.h"
 
 static constexpr int extraFieldsOfCatalog = 4;
 
@@ -133,7 +134,9 @@ QVariant DetailsModel::data(const QModelIndex &index, int role) const
     case Qt::DisplayRole:
         return valueOf(*item, column);
     case Qt::EditRole:
-        return column == Comment ? item->comment() : VXItemModel::data(index, role);
+        return column == Comment
+            ? EditedItems::waitingValue(item, &TypedChange::comment).value_or(item->comment())
+            : VXItemModel::data(index, role);
     case Qt::ForegroundRole: {
         const std::optional<float> similarity = column == Comment ? item->similarity() : std::nullopt;
         return similarity ? similarityColor(*similarity) : QVariant();

@@ -21,6 +21,7 @@
 #include "inspector/commands/vextaldelegate.h"
 #include "organize/albums/albums.texts.h"
 #include "organize/albums/albumsmanager.h"
+#include "typing/editeditems.h"
 
 #include <QApplication>
 #include <QDropEvent>
@@ -172,7 +173,8 @@ bool IconViewSource::canEditItemNameAtIndex(int index) const
 IconViewSource::EditName IconViewSource::editNameOfItemAtIndex(int index) const
 {
     const ItemRef item = itemAt(index);
-    const QString name = shownName(item->stringForType(StringType::PlainName));
+    const QString name = shownName(EditedItems::waitingValue(item, &TypedChange::name)
+                                       .value_or(item->stringForType(StringType::PlainName)));
     const qsizetype dot = hasSuffix(*item) ? name.lastIndexOf('.') : -1;
     return {name, int(dot > 0 ? dot : name.size()), item};
 }

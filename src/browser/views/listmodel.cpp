@@ -6,6 +6,7 @@
 #include "catalog/items/itemgetters.h"
 #include "core/text/safetexts.h"
 #include "search/duplicates/duplicateitems.h"
+#include "typing/editeditems.h"
 
 ListModel::ListModel(QObject *parent)
     : VXItemModel(parent)
@@ -63,8 +64,12 @@ QVariant ListModel::data(const QModelIndex &index, int role) const
         return {};
     if (role == Qt::DisplayRole)
         return valueOf(*item, column);
-    if (role == Qt::EditRole && column != nameColumn)
-        return getter(column).text(*item);
+    if (role == Qt::EditRole && column != nameColumn) {
+        const bool isComment = listColumns()[column].editedString == StringType::Comment;
+        const auto comment =
+            isComment ? EditedItems::waitingValue(item, &TypedChange::comment) : std::nullopt;
+        return comment.value_or(getter(column).text(*item));
+    }
     if (role == Qt::AccessibleTextRole)
         return spokenTextOf(*item, column);
     if (role == Qt::TextAlignmentRole)

@@ -5,12 +5,10 @@
 #include "catalog/changes/remembereditems.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/items/items.texts.h"
-#include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
 #include "core/base/notifications.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/resulttext.h"
 
 #include <QSet>
 
@@ -68,21 +66,6 @@ QString withNumberOfChanged(const QString &names, qsizetype changed, qsizetype a
     return changed == 0 ? names
         : changed == 1  ? Text::OneItemWasChanged(names, quint64(all))
                         : Text::ItemsWereChanged(names, quint64(changed), quint64(all));
-}
-
-// The update keeps what is written into a photo meanwhile, but its end would stop an ItemJob.
-bool changeDuringUpdate(VextalItem &item, const ItemChangeJob &job, const ItemChange &change)
-{
-    const Result error = changeItem(item, change, job.where);
-    if (error == Result::ChangedMeanwhile && job.changedSince) {
-        ++*job.changedSince;
-        return true;
-    }
-    if (mayWorkLater(error) && job.failedForNow)
-        job.failedForNow(item);
-    if (error && error != Result::Cancelled)
-        job.tellFailures(job.operation, error, item.name());
-    return !error;
 }
 
 void tellStopped(qsizetype changed, qsizetype all)
@@ -144,8 +127,6 @@ bool changeItems(
     constexpr qsizetype fewItems = 10;
     constexpr double patience = 3;
     const bool writes = job.where != ChangeWhere::CatalogOnly;
-    if (writes && items.size() == 1 && RealItem(*items.first()).isBeingUpdated())
-        return changeDuringUpdate(*items.first(), job, changeFor(*items.first()));
     const bool isRemembered = UndoManager::singleton().isRemembering();
     ReplacedValues replaced(job.where);
     ItemsForAlbums forAlbums;
@@ -154,6 +135,7 @@ bool changeItems(
         .files = writes ? ItemJob::Files::Changed : ItemJob::Files::Untouched,
         .thread = ItemJob::Thread::Main,
         .notification = job.notification,
+        .use = job.use,
         .mostOneByOne = mostOneByOne,
         .secondsUntilPanel = items.size() > fewItems ? PanelProgress::usualDelay : patience,
         .givesInputBack = true,

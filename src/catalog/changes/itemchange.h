@@ -65,6 +65,7 @@ struct ItemChangeJob {
     ChangeWhere where = ChangeWhere::FileAndCatalog;
     // Posted once instead of for each item if there are many.
     NotificationName notification = Notify::MetadataChanged;
+    ItemUse use = ItemUse::Changes;
     // The number of items that weren't undone or renamed because somebody else has changed them since.
     qsizetype *changedSince = nullptr;
     TellFailures tellFailures = ioErrorNameRef; // tellingText() if people have typed a text

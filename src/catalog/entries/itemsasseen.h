@@ -4,8 +4,12 @@
 
 #include <map>
 
-// What people do with items. Work that only reads them goes on while their catalog is being updated.
-enum class ItemUse { Changes, OnlyReads };
+// What people do with items.
+enum class ItemUse {
+    Changes, // not while their catalog is being updated
+    OnlyReads,
+    EditsPhoto, // writes metadata into a single file, which an update keeps
+};
 
 // Items can be moved, renamed or deleted while people answer a question or drag something, or an update may
 // find that this has happened on the disk. So if people can do something between choosing items and using

@@ -4,6 +4,7 @@
 #include "controls/look/itemicons.h"
 #include "controls/models/itemmodelnode.h"
 #include "core/text/safetexts.h"
+#include "typing/editeditems.h"
 
 VXItemModel::Node::~Node()
 {
@@ -210,7 +211,8 @@ QVariant VXItemModel::data(const QModelIndex &index, int role) const
     case Qt::DisplayRole:
         return shownName(item->name());
     case Qt::EditRole:
-        return shownName(item->stringForType(StringType::PlainName));
+        return shownName(EditedItems::waitingValue(item, &TypedChange::name)
+                             .value_or(item->stringForType(StringType::PlainName)));
     case Qt::DecorationRole:
         return iconForItem(*item);
     default:

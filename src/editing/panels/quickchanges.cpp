@@ -101,6 +101,7 @@ static void writeMetadata(const ItemList &items, const ItemChange &change)
     const bool isDone = changeItems(items,
         {.title = Text::WritingMetadata,
             .operation = Text::ToWriteMetadata,
+            .use = ItemUse::EditsPhoto, // EditedItems keeps other edits until the end of an update
             .tellFailures = tellingText(change)},
         [&change](const VextalItem &) { return change; });
     // If people didn't connect the disk, they know that. But their text would be gone.

@@ -103,6 +103,13 @@ void QuickEditPanel::addFields(const ItemRef &item)
     m_ratingBefore = item->rating();
     m_labelBefore = item->currentLabelIndex();
     m_keywordsBefore = item->xmpMixedKeywordsForDisplay();
+    QString caption = item->iptcStringForType(IptcText::Caption);
+    for (const TypedChange &change : EditedItems::waitingChanges({item})) {
+        m_ratingBefore = change.rating.value_or(m_ratingBefore);
+        m_labelBefore = change.labelIndex.value_or(m_labelBefore);
+        m_keywordsBefore = changedList(m_keywordsBefore, change.keywords);
+        caption = change.texts.value(IptcText::Caption, caption);
+    }
     m_rating = new StarRatingControl;
     m_rating->setRating(m_ratingBefore);
     m_label = new QComboBox;
@@ -111,7 +118,7 @@ void QuickEditPanel::addFields(const ItemRef &item)
     m_keywords = keywordsEditor(m_keywordsBefore);
     m_keywords->isForSeveral = m_items.asBegun().size() > 1;
     m_keywords->tagsDidChange = [this] { m_keywordsForAll += m_keywords->givenAgain(); };
-    m_caption = longTextEditor(item->iptcStringForType(IptcText::Caption), [](const QString &) {});
+    m_caption = longTextEditor(caption, [](const QString &) {});
     constexpr int mostLines = 15; // longer captions scroll
     m_caption->setMaximumHeight(mostLines * fontMetrics().lineSpacing());
 

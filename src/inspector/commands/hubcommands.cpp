@@ -149,9 +149,8 @@ void rename(Request request)
 {
     const ItemRef item = request.items.first();
     const EditedItems edited({item});
-    QString name = shownName(item->name());
-    for (const TypedChange &change : EditedItems::waitingChanges({item}))
-        name = change.name.value_or(name);
+    const QString name =
+        shownName(EditedItems::waitingValue(item, &TypedChange::name).value_or(item->name()));
     NameDialog dialog(Text::Rename(), Text::NewNameFor(name), name);
     const QCheckBox *fileToo = hasOwnFile(*item) && !item->isOnBackblaze()
         ? dialog.addOption(item->isOnDropbox() ? Text::AlsoRenameInDropbox() : Text::AlsoRenameOnDisk(),

@@ -68,7 +68,9 @@ void giveWords(Kind kind, const QStringList &words, const ItemList &items)
         displayMessageAndInformation(Text::NobodyTakesWords(), Text::NobodyTakesWordsReason());
         return;
     }
-    const ItemChangeJob job = {Text::AddingWords, Text::ToAddWords};
+    const ItemChangeJob job = {.title = Text::AddingWords,
+        .operation = Text::ToAddWords,
+        .use = items.size() == 1 ? ItemUse::EditsPhoto : ItemUse::Changes};
     const LeftOutMedia others([kind](const VextalItem &item) { return canTakeWords(kind, item); }, items);
     changeItems(items, job, [&](VextalItem &item) { return additionTo(item, kind, words); });
     ask<WordLists>()->wereGiven(kind, words);

@@ -30,16 +30,18 @@ public:
     void rename(const QByteArray &from, const QByteArray &to)
     {
         const auto isIn = [](const QByteArray &path, const QByteArray &place) {
-            return path == place || path.startsWith(place + '/');
+            return path.startsWith(place) && (path.size() == place.size() || path[place.size()] == '/');
         };
         const std::lock_guard lock(m_mutex);
         for (QSet<QByteArray> *paths : {&m_latest, &m_earlier}) {
-            for (const QByteArray &path : std::exchange(*paths, {})) {
+            QList<QByteArray> renamed;
+            paths->removeIf([&](const QByteArray &path) {
                 if (isIn(path, from))
-                    paths->insert(to + path.sliced(from.size()));
-                else if (!isIn(path, to)) // otherwise, another file has this name now
-                    paths->insert(path);
-            }
+                    renamed << to + path.sliced(from.size());
+                return isIn(path, from) || isIn(path, to); // another file has that name now
+            });
+            for (const QByteArray &path : std::as_const(renamed))
+                paths->insert(path);
         }
     }
     bool contains(const QByteArray &path)
