@@ -66,10 +66,14 @@ protected:
         return paths;
     }
 
-    // Afterwards, every ID belongs to a different item.
-    void updateWithNewIDs()
+    // Afterward, other files and folders have the names that people saw.
+    void updateWithExchangedNames()
     {
-        bench.write(QString("A%1/").arg(++updates));
+        for (const auto &[one, other] : {std::pair("x.txt", "y.txt"), {"Oslo", "Rome"}}) {
+            bench.move(one, "between");
+            bench.move(other, one);
+            bench.move("between", other);
+        }
         ASSERT_EQ(bench.update(stored).result, 0);
         afterUpdate = onDisk();
         pathsAfterUpdate = pathsOf(stored);
@@ -123,7 +127,6 @@ protected:
     VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate();
     CatalogRef stored;
     ItemRef catalog;
-    int updates = 0;
     QStringList afterUpdate, pathsAfterUpdate;
 };
 
@@ -285,7 +288,7 @@ TEST_F(RealVolume, TheDesktopGetsTheFileToOpenAndTheFolderToReveal)
 
 TEST_F(RealVolume, AnUpdateDuringAQuestionNeverMakesTheCommandChangeOtherItems)
 {
-    const auto update = [this] { updateWithNewIDs(); };
+    const auto update = [this] { updateWithExchangedNames(); };
     for (bool originals : {false, true}) {
         alerts.button = originals ? "Move to Trash" : "Remove";
         alerts.meanwhile = update;
@@ -321,7 +324,7 @@ TEST_F(RealVolume, AnUpdateDuringAQuestionNeverMakesTheCommandChangeOtherItems)
 
 TEST_F(RealVolume, ANameTypedDuringAnUpdateReachesItsFile)
 {
-    runWithName("renameItem", at("y.txt"), [this] { updateWithNewIDs(); });
+    runWithName("renameItem", at("y.txt"), [this] { bench.update(stored); });
     EXPECT_TRUE(at("new"));
     EXPECT_FALSE(at("y.txt"));
 }
