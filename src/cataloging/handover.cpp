@@ -134,7 +134,7 @@ static Result keepMissing(const ScanResult &scan, quint32 id)
     std::vector<quint32> missing;
     writeBehindPanel([&] {
         const ItemData before = withTextsInUtf8(scan.previous).data;
-        ItemsAfterUpdate after =
+        MovedItems after =
             itemsAfter(scan.catalog, before, scan.previous.block.mCatalogUpdated, catalog->path(), now);
         missing = ValuedItems(before, inAlbums).missingIn(now, after);
         return int(Result::Ok);

@@ -14,7 +14,6 @@
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/savededits.h"
 #include "catalog/versions/itemmerge.h"
-#include "catalog/versions/itemsafterupdate.h"
 #include "catalog/versions/moveditems.h"
 #include "core/base/bytes.h"
 #include "core/base/notificationnames.h"
@@ -336,7 +335,7 @@ TEST(Merge, FindsAFileThatWasEditedAndThenRenamed)
         const ItemData mine = catalogOf("1.jpg", 110, comment);
         LostEdits lost;
         const ItemData merged =
-            ItemMerge(before, mine, now, std::make_shared<ItemsAfterUpdate>(before, now), &lost).run();
+            ItemMerge(before, mine, now, std::make_shared<MovedItems>(before, now), &lost).run();
         EXPECT_EQ(fieldOfItem(merged, 2, ItemField::Comment), comment);
         EXPECT_EQ(itemName(merged, 2), "Sea");
         EXPECT_EQ(itemNameOnDisk(merged, 2), "2.jpg");
@@ -357,7 +356,7 @@ TEST(Merge, RemovesAFolderAlthoughAnUpdateHasNumberedIt)
     ASSERT_EQ(memSetItem(now.items, 0, &folder), 0);
     LostEdits lost;
     const ItemData merged =
-        ItemMerge(before, mine, now, std::make_shared<ItemsAfterUpdate>(before, now), &lost).run();
+        ItemMerge(before, mine, now, std::make_shared<MovedItems>(before, now), &lost).run();
     ASSERT_EQ(merged.count(), 1u);
     EXPECT_EQ(itemName(merged, merged.recordAt(0)->id), "notes.txt");
 }
@@ -373,7 +372,7 @@ TEST(Merge, FindsItemsWhoseOldNamesAreMacRoman)
     LostEdits lost;
     const ItemData now = sampleItems({{"a"}, {"Käse.txt"}});
     const ItemData merged =
-        ItemMerge(before, mine, now, std::make_shared<ItemsAfterUpdate>(before, now), &lost).run();
+        ItemMerge(before, mine, now, std::make_shared<MovedItems>(before, now), &lost).run();
     EXPECT_EQ(fieldOfItem(merged, 2, ItemField::Comment), "ours");
     EXPECT_TRUE(lost.log.isEmpty());
 }

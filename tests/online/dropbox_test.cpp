@@ -271,6 +271,13 @@ TEST_F(Dropbox, CommentsAndLabelsStayWithTheirFiles)
                 box.add("/1.txt", "Dear Ann");
             },
             {{"1.txt", 1}}},
+        {"files that are called like copies got other names, and the other way around",
+            {"1 copy.txt", "2.txt"},
+            [&] {
+                box.move("/1 copy.txt", "/to Tom.txt");
+                box.move("/2.txt", "/2 old.txt");
+            },
+            {{"to Tom.txt", 1}, {"2 old.txt", 2}}},
         {"a folder was renamed, and all of its files were edited", {"trip/1.txt", "trip/"},
             [&] {
                 box.move("/trip", "/Rome");

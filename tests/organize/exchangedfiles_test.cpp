@@ -480,6 +480,11 @@ const std::vector<Case> &paperwork()
             {"a/README.md", "b/4.txt", "a/5.txt"},
             "rm a/README.md; echo other > b/README.md; touch -d '1 hour ago' b/README.md",
             {{"b/4.txt", "b/4.txt"}, {"a/5.txt", "a/5.txt"}}},
+        {"a film that can't be read was deleted, and another one with its name is elsewhere",
+            {"a/1.mov", "a/3.txt", "b/4.txt"}, "rm a/1.mov; echo new > b/1.mov",
+            {{"a/3.txt", "a/3.txt"}, {"b/4.txt", "b/4.txt"}}},
+        {"letters were put into an archive, and one of them was then edited", {"3.txt", "4.txt"},
+            "zip -q letters.zip *.txt; echo more >> 3.txt", {{"3.txt", "3.txt"}, {"4.txt", "4.txt"}}},
         {"a scan was deleted, and another one with its name is elsewhere", {"page1.jpg", "b/4.txt"},
             "rm page1.jpg; convert ../new.jpg -strip b/page1.jpg", {{"b/4.txt", "b/4.txt"}}},
         {"the first scan was deleted, and the others cropped and renumbered",
@@ -488,6 +493,15 @@ const std::vector<Case> &paperwork()
             "sheet$i.jpg; done; "
             "rm sheet4.jpg",
             {{"sheet1.jpg", "sheet2.jpg"}, {"sheet2.jpg", "sheet3.jpg"}, {"sheet3.jpg", "sheet4.jpg"}}},
+        {"scans were brightened, and the only one left was filed away and got the name of another one",
+            {"sheet1.jpg", "sheet2.jpg", "Bills/4.txt"},
+            "convert sheet2.jpg -brightness-contrast 10x20 Bills/sheet1.jpg; rm *.jpg",
+            {{"Bills/sheet1.jpg", "sheet2.jpg"}, {"Bills/4.txt", "Bills/4.txt"}}},
+        {"scans were deleted, and one of the next ones looks much like one of them",
+            {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg"},
+            "composite -blend 60 sheet1.jpg sheet3.jpg sheet4.jpg; convert sheet3.jpg -flop sheet5.jpg; "
+            "rm sheet1.jpg sheet2.jpg",
+            {{"sheet3.jpg", "sheet3.jpg"}}},
         {"a different song got the name of an old one", {"song1.mp3", "2.txt"},
             "cp ../song.mp3 x; mv x song1.mp3", {{"2.txt", "2.txt"}}, "UTC", WithFolder::LeftToWholeCatalog},
     };

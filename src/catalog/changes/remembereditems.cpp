@@ -285,7 +285,7 @@ void RememberedItems::List::findIn(quint32 catalog, const CatalogSnapshot &now)
 }
 
 void RememberedItems::List::follow(
-    const CatalogSnapshot &former, const CatalogSnapshot &now, ItemsAfterUpdate &moved)
+    const CatalogSnapshot &former, const CatalogSnapshot &now, MovedItems &moved)
 {
     ItemsByPath before(former), after(now);
     const quint32 catalog = now.catalog()->id();

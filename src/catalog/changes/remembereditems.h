@@ -12,11 +12,11 @@
 
 class CatalogSnapshot;
 class ItemsByPath;
-class ItemsAfterUpdate;
+class MovedItems;
 struct ItemRecord;
 
 // Remembers items for Undo, and while people type about them. This follows the files through all updates that
-// this program makes or hears of (ItemsAfterUpdate), and when people move them or restore removed ones. After
+// this program makes or hears of (MovedItems), and when people move them or restore removed ones. After
 // any other update, it finds them by their path, unless another file seems to have taken their place. Main
 // thread.
 class RememberedItems {
@@ -67,7 +67,7 @@ private:
 
         quint32 idIn(ItemsByPath &paths, const Item &item) const;
         void findIn(quint32 catalog, const CatalogSnapshot &now);
-        void follow(const CatalogSnapshot &former, const CatalogSnapshot &now, ItemsAfterUpdate &moved);
+        void follow(const CatalogSnapshot &former, const CatalogSnapshot &now, MovedItems &moved);
 
         QList<Item> items;
         QHash<quint32, UpdateMark> versions; // of the catalogs; the IDs are valid only in these

@@ -65,14 +65,12 @@ static bool hasOtherFilesUnderItsIDs(const ItemData &before, const ItemData &now
     return false;
 }
 
-ItemsAfterUpdate itemsAfter(const NewCatalog &update, const ItemData &before, MacSeconds updated,
+MovedItems itemsAfter(const NewCatalog &update, const ItemData &before, MacSeconds updated,
     const QString &catalogFile, const ItemData &fresh)
 {
-    const auto compare = [=, blocks = update.blocks.get()] {
-        return MovedItems(before, storedThumbnails(before, catalogFile), fresh,
-            blocks ? thumbnailsIn(fresh, *blocks) : storedThumbnails(fresh), updated);
-    };
-    return {before, fresh, update.firstNewID, compare};
+    return {before, storedThumbnails(before, catalogFile), fresh,
+        update.blocks ? thumbnailsIn(fresh, *update.blocks) : storedThumbnails(fresh), updated,
+        update.firstNewID};
 }
 
 static Result keepEditsSince(const CatalogContents &before, const QString &catalogFile,
@@ -88,7 +86,7 @@ static Result keepEditsSince(const CatalogContents &before, const QString &catal
     if (!now.block.mCatalogIs64 && hasOtherFilesUnderItsIDs(before.data, now.data))
         return Result::UpdateOvertaken;
     const ItemData base = withTextsInUtf8(before).data;
-    const auto moved = std::make_shared<ItemsAfterUpdate>(
+    const auto moved = std::make_shared<MovedItems>(
         itemsAfter(update, base, before.block.mCatalogUpdated, catalogFile, fresh));
     fresh = ItemMerge(base, withTextsInUtf8(now).data, fresh, moved, lost).run();
     return Result::Ok;
@@ -106,7 +104,7 @@ static void noteFormerNames(const QList<quint32> &itemsInAlbums, const CatalogCo
     FormerNames formerNames;
     const bool isKnown = !itemsInAlbums.isEmpty() && before.itemsLoaded;
     const ItemData base = isKnown ? withTextsInUtf8(before).data : ItemData();
-    ItemsAfterUpdate moved = itemsAfter(update, base, before.block.mCatalogUpdated, catalogFile, fresh.data);
+    MovedItems moved = itemsAfter(update, base, before.block.mCatalogUpdated, catalogFile, fresh.data);
     for (const quint32 item : itemsInAlbums) {
         const ItemRecord *old = base.record(item), *underOldID = fresh.data.record(item);
         if (!old)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalog/library/catalogadding.h"
-#include "catalog/versions/itemsafterupdate.h"
+#include "catalog/versions/moveditems.h"
 
 // Replaces the items of a catalog with what an update has found. If others have moved the catalog's file, the
 // result is saved there; if they have deleted it, it is created again. `startedFrom` is the catalog as the
@@ -13,5 +13,5 @@ Result lsDoAnUpdate(NewCatalog &&catalog, quint32 id, const CatalogContents &sta
 
 // Finds the items of `before` in `fresh`, the items of the update. `catalogFile` still has the thumbnails
 // from before. Use it while these exist.
-ItemsAfterUpdate itemsAfter(const NewCatalog &update, const ItemData &before, MacSeconds updated,
+MovedItems itemsAfter(const NewCatalog &update, const ItemData &before, MacSeconds updated,
     const QString &catalogFile, const ItemData &fresh);

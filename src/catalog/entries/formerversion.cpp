@@ -28,17 +28,13 @@ std::shared_ptr<FormerVersion> FormerVersion::of(const CatalogSnapshot &catalog)
     return former;
 }
 
-ItemsAfterUpdate &FormerVersion::comparedWith(const CatalogSnapshot &now)
+MovedItems &FormerVersion::comparedWith(const CatalogSnapshot &now)
 {
     if (!m_now || !isSame(*m_now, now)) {
         m_now = now;
         const bool keepIDs = UpdateMark::ofIDs(catalog.contents()) == UpdateMark::ofIDs(now.contents());
-        const auto compare = [before = catalog.data(), thumbnailsBefore = m_thumbnails, now = now.data(),
-                                 thumbnailsNow = thumbnailsOf(now),
-                                 updated = catalog.block().mCatalogUpdated] {
-            return MovedItems(before, thumbnailsBefore, now, thumbnailsNow, updated);
-        };
-        m_moved.emplace(catalog.data(), now.data(), keepIDs ? catalog.data().nextItemID() : 0, compare);
+        m_moved.emplace(catalog.data(), m_thumbnails, now.data(), thumbnailsOf(now),
+            catalog.block().mCatalogUpdated, keepIDs ? catalog.data().nextItemID() : 0);
     }
     return *m_moved;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalog/storage/snapshot.h"
-#include "catalog/versions/itemsafterupdate.h"
+#include "catalog/versions/moveditems.h"
 
 // A catalog just before an update, for finding out afterward which file is which. Comparing large catalogs
 // takes long, so all who follow an update share one former version and one comparison. Main thread.
@@ -9,12 +9,12 @@ class FormerVersion {
 public:
     explicit FormerVersion(const CatalogSnapshot &catalog);
     static std::shared_ptr<FormerVersion> of(const CatalogSnapshot &catalog);
-    ItemsAfterUpdate &comparedWith(const CatalogSnapshot &now); // valid until the next call
+    MovedItems &comparedWith(const CatalogSnapshot &now); // valid until the next call
 
     const CatalogSnapshot catalog;
 
 private:
     const Thumbnails m_thumbnails;
     std::optional<CatalogSnapshot> m_now; // the one in `m_moved`
-    std::optional<ItemsAfterUpdate> m_moved;
+    std::optional<MovedItems> m_moved;
 };

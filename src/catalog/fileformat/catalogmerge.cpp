@@ -4,7 +4,7 @@
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/itemsections.h"
 #include "catalog/versions/itemmerge.h"
-#include "catalog/versions/itemsafterupdate.h"
+#include "catalog/versions/moveditems.h"
 #include "catalog/versions/replacedtexts.h"
 #include "core/base/bytes.h"
 #include "core/base/format.h"
@@ -91,7 +91,7 @@ CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents
         const bool keepIDs =
             theirs.block.mCatalogIs64 && UpdateMark::ofIDs(theirs) == UpdateMark::ofIDs(base);
         const auto moved = updated
-            ? std::make_shared<ItemsAfterUpdate>(base.data, theirs.data, keepIDs ? base.data.nextItemID() : 0)
+            ? std::make_shared<MovedItems>(base.data, theirs.data, keepIDs ? base.data.nextItemID() : 0)
             : nullptr;
         merged.data = ItemMerge(base.data, mine.data, theirs.data, moved, lost, newer).run();
         merged.storeHighestUsedID();

@@ -1,6 +1,5 @@
 #include "catalog/versions/comparedversion.h"
 
-#include "catalog/contents/identity.h"
 #include "catalog/contents/itemvalues.h"
 #include "catalog/records/foldernumber.h"
 #include "core/base/ascii.h"
@@ -46,12 +45,6 @@ QByteArray ComparedItem::comment() const
 quint64 ComparedItem::thumbnail() const
 {
     return version->m_thumbnails.size(record->id);
-}
-
-bool ComparedItem::hasNumberOf(const ComparedItem &other) const
-{
-    const Identity own = identity();
-    return own.number && own.hasNumberOf(other.identity());
 }
 
 Shot ComparedItem::shot() const

@@ -27,7 +27,7 @@ struct ComparedItem {
     QByteArray name() const; // on the disk, in the same spelling in both versions
     QByteArray comment() const;
     quint64 thumbnail() const; // its size
-    bool hasNumberOf(const ComparedItem &other) const; // on the disk
+    bool hasNumberOf(const ComparedItem &other) const { return identity().hasNumberOf(other.identity()); }
     Shot shot() const;
     QByteArray picture() const; // the thumbnail itself; empty if it can't be read
     inline Identity identity() const;

@@ -1,5 +1,6 @@
 #include "catalog/versions/filematches.h"
 
+#include "catalog/media/filekinds.h"
 #include "catalog/versions/copiedfiles.h"
 #include "core/files/fileengine.h"
 
@@ -84,20 +85,16 @@ int FileMatches::likeness(const ComparedItem &before, const ComparedItem &now)
 bool FileMatches::mayBeFiledAway(const ComparedItem &before, const ComparedItem &now)
 {
     const bool isSameFile = before->created && before->created == now->created,
-               isText = !before.shot().format && !now.shot().format;
+               isText = fileKinds(now.name()) == 0;
     return before.name() == now.name() && !m_folders.inItsPlace(before) && !m_folders.inItsPlace(now)
         && (isSameFile || (isText && before->modified && now->modified >= m_updated));
-}
-
-static bool areDifferentSongs(const Shot &a, const Shot &b)
-{
-    return !a.hasContentOf(b) && !a.title.isEmpty() && !b.title.isEmpty() && a.title != b.title;
 }
 
 bool FileMatches::areDifferent(const ComparedItem &before, const ComparedItem &now)
 {
     const Shot a = before.shot(), b = now.shot();
-    const bool isRenamed = before.name() != now.name();
+    const bool isRenamed = before.name() != now.name(),
+               haveOtherTitles = !a.title.isEmpty() && !b.title.isEmpty() && a.title != b.title;
     if (showTheSame(before, now) || (a.content && a.content == b.content))
         return false;
     if (hasSameFacts(before, now) && !(a.thumbnail && b.thumbnail))
@@ -105,8 +102,8 @@ bool FileMatches::areDifferent(const ComparedItem &before, const ComparedItem &n
             || (isRenamed && !before->size()); // all empty files are alike
     // So somebody has edited the file, or it's another one. People even correct a photo's capture date, but
     // they don't change its exposure.
-    if (!a.hasExposureOf(b) || areDifferentSongs(a, b) || wasTakenLater(before, now) || isRenamedCopy(now)
-        || isShownThere(now) || isOtherScan(before, now))
+    if (!a.hasExposureOf(b) || (haveOtherTitles && !a.hasContentOf(b)) || wasTakenLater(before, now)
+        || isRenamedCopy(now) || isShownThere(now) || isOtherScan(before, now))
         return true;
     if (m_folders.inItsPlace(before) == now)
         return false;
@@ -277,24 +274,33 @@ static bool isScan(const ComparedItem &file)
     return file && file.shot().hasPicture() && !file.shot().captured;
 }
 
-// The one that people have made from this scan, or from which they have made it. They may have renumbered the
-// scans of a folder at the same time. But if there is only one, nobody could tell it from a new one.
+// Whether people have edited and renumbered the scans of this folder. Then most of them have a partner, while
+// new ones look like an old one only by chance.
+bool FileMatches::wereRenumbered(const ComparedItem &scan)
+{
+    int count = 0, known = 0;
+    for (const quint32 id : scan.version->contents(scan->parent)) {
+        const ComparedItem other = scan.version->item(id);
+        count += m_scans->contain(other);
+        known += bool(m_scans->partnerOf(other));
+    }
+    return known > 1 && 2 * known > count;
+}
+
+// The one that people have made from this scan, or from which they have made it.
 ComparedItem FileMatches::editedScan(const ComparedItem &scan)
 {
     const ComparedItem found = isScan(scan) ? scans(*scan.version).partnerOf(scan) : ComparedItem();
-    if (!found || !scan.shot().hasKindOf(found.shot()))
+    if (!found)
         return {};
-    const bool isInSameFolder =
-        currentFolder(scan) == currentFolder(found) && !scan->parent == !found->parent;
     const auto isUnread = [this](const ComparedItem &file) {
         const ComparedItem inPlace = m_folders.inItsPlace(file);
         return inPlace && !inPlace.shot().thumbnail;
     };
-    return ((isInSameFolder && m_scans->hasRivals(scan) && m_scans->hasRivals(found))
-               || found.name() == scan.name())
-            && !isUnread(scan) && !isUnread(found)
-        ? found
-        : ComparedItem();
+    const bool isClear = found.name() == scan.name() || m_scans->areSurelySame(scan, found)
+        || (currentFolder(scan) == currentFolder(found) && !scan->parent == !found->parent
+            && wereRenumbered(scan.version->isBefore() ? found : scan));
+    return isClear && !isUnread(scan) && !isUnread(found) ? found : ComparedItem();
 }
 
 bool FileMatches::isOtherScan(const ComparedItem &before, const ComparedItem &now)

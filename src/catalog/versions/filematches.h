@@ -36,6 +36,7 @@ private:
     QList<quint32> editedFiles(ComparedVersion &version, const QByteArray &lastingFact);
     const ScanMatches &scans(ComparedVersion &version);
     ComparedItem currentFolder(const ComparedItem &file);
+    bool wereRenumbered(const ComparedItem &scan);
     ComparedItem editedScan(const ComparedItem &scan);
     bool isOtherScan(const ComparedItem &before, const ComparedItem &now);
     int likeness(const ComparedItem &before, const ComparedItem &now);

@@ -60,14 +60,17 @@ ComparedItem FolderMatches::namesake(const ComparedItem &item, bool isOneFile)
                                    : ComparedItem();
 }
 
-// People go on with the edited file, even if a program has kept the original, which has the number.
-static ComparedItem withSameNumber(const ComparedItem &item)
+// People go on with the edited file, even if a program has kept the original, which has the number. In a
+// cloud store, that has a new date, so it's only a backup if there is another file under the old name.
+ComparedItem FolderMatches::withSameNumber(const ComparedItem &item)
 {
     const ComparedItem found = item.otherVersion().withNumberOf(item);
     if (!found || !item->isOneFile())
         return found;
-    return nameInBackup(item.name()).isEmpty() == nameInBackup(found.name()).isEmpty() ? found
-                                                                                       : ComparedItem();
+    const bool isBackup = !nameInBackup(item.name()).isEmpty();
+    const bool isKept = isBackup == nameInBackup(found.name()).isEmpty()
+        && (hasSameContent(item, found) || namesake(isBackup ? found : item));
+    return isKept ? ComparedItem() : found;
 }
 
 ComparedItem FolderMatches::recognize(const ComparedItem &item)

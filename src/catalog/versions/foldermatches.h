@@ -26,6 +26,7 @@ public:
 private:
     ComparedItem namesake(const ComparedItem &item);
     ComparedItem namesake(const ComparedItem &item, bool isOneFile);
+    ComparedItem withSameNumber(const ComparedItem &item);
     ComparedItem recognize(const ComparedItem &item);
     ComparedItem likeliestFolder(const ComparedItem &folder);
     bool hasStayedAs(const ComparedItem &folder, const ComparedItem &sameName);

@@ -1,10 +1,6 @@
 #pragma once
 
-#include "catalog/contents/catalogcontents.h"
-#include "catalog/contents/childrenindex.h"
-
-#include <QHash>
-#include <optional>
+#include "catalog/versions/comparedversion.h"
 
 // Finds the items of an earlier state of a catalog after somebody else has changed it. An item with the same
 // ID, name and folder is found first, then one with the same name in the place where the folder is now, and
@@ -18,16 +14,12 @@ public:
     quint32 find(quint32 item); // returns its current ID, or 0 if it's gone
 
 private:
-    QByteArray nameIn(const ItemData &data, quint32 item) const;
     quint32 look(quint32 item);
-    quint32 findByName(quint32 folder, const QByteArray &name);
     quint32 findRenumbered(quint32 item);
 
-    const ItemData m_before;
-    const ItemData m_now;
-    const ChildrenIndex m_children; // of `now`
-    bool m_updated;
+    const ItemData m_data; // of now
+    ComparedVersion m_before, m_now;
+    const bool m_updated;
     QHash<quint32, quint32> m_found;
-    QHash<quint32, QHash<QByteArray, quint32>> m_names; // names in the folders that were searched so far
     std::optional<QHash<quint32, quint32>> m_renumbered; // by their old IDs
 };

@@ -4,7 +4,7 @@
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/versions/itemfinder.h"
-#include "catalog/versions/itemsafterupdate.h"
+#include "catalog/versions/moveditems.h"
 #include "catalog/versions/replacedtexts.h"
 #include "core/base/format.h"
 #include "core/text/strings.h"
@@ -54,7 +54,7 @@ std::function<quint32(quint32)> findWith(const std::shared_ptr<Finder> &finder)
 }
 
 ItemMerge::ItemMerge(const ItemData &base, const ItemData &mine, const ItemData &theirs,
-    const std::shared_ptr<ItemsAfterUpdate> &moved, LostEdits *lost, const NewerByItem &newer)
+    const std::shared_ptr<MovedItems> &moved, LostEdits *lost, const NewerByItem &newer)
     : m_base(base)
     , m_mine(mine)
     , m_theirs(theirs)

@@ -10,7 +10,6 @@
 #include <optional>
 #include <vector>
 
-class ItemsAfterUpdate;
 class MovedItems;
 
 // Applies the changes between `base` and `mine` to `theirs`; see mergeCatalogs().
@@ -18,8 +17,7 @@ class ItemMerge {
 public:
     // If `theirs` comes from an update, `moved` finds the items of `base` in it. Otherwise, it's null.
     ItemMerge(const ItemData &base, const ItemData &mine, const ItemData &theirs,
-        const std::shared_ptr<ItemsAfterUpdate> &moved, LostEdits *lost,
-        const NewerByItem &newer = mineIsNewer);
+        const std::shared_ptr<MovedItems> &moved, LostEdits *lost, const NewerByItem &newer = mineIsNewer);
 
     ItemData run();
 
@@ -56,7 +54,7 @@ private:
     const ItemData m_mine;
     const ItemData m_theirs;
     ItemData m_result;
-    const std::shared_ptr<ItemsAfterUpdate> m_moved;
+    const std::shared_ptr<MovedItems> m_moved;
     const std::function<quint32(quint32)> m_find; // finds an item of `base` in `theirs`, or 0
     std::shared_ptr<MovedItems> m_edited; // from `mine` to `theirs`; null until it's needed
     LostEdits *m_lost;

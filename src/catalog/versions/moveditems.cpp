@@ -234,40 +234,59 @@ ComparedItem MovedItems::Comparison::likelyNow(const ComparedItem &before)
     return found;
 }
 
-MovedItems::MovedItems(const ItemData &before, const ItemData &now)
-    : MovedItems(before, storedThumbnails(before), now, storedThumbnails(now), 0)
+MovedItems::MovedItems(const ItemData &before, const ItemData &now, quint32 firstNewID)
+    : MovedItems(before, storedThumbnails(before), now, storedThumbnails(now), 0, firstNewID)
 {
 }
 
 MovedItems::MovedItems(const ItemData &before, const Thumbnails &thumbnailsBefore, const ItemData &now,
-    const Thumbnails &thumbnailsNow, MacSeconds updated)
+    const Thumbnails &thumbnailsNow, MacSeconds updated, quint32 firstNewID)
+    : m_before(before)
+    , m_now(now)
+    , m_thumbnailsBefore(thumbnailsBefore)
+    , m_thumbnailsNow(thumbnailsNow)
+    , m_updated(updated)
+    , m_firstNewID(firstNewID)
 {
-    TMTime updatedAt = convMacTime2TamblorTime(updated);
-    m_comparison = std::make_unique<Comparison>(before, thumbnailsBefore, now, thumbnailsNow, updatedAt);
-    const auto current = [this](const ItemRecord &item) {
-        const ComparedItem before = m_comparison->before(item.id),
-                           found = before ? m_comparison->likelyNow(before) : before;
-        return found ? std::optional(*found.record) : std::nullopt;
-    };
-    if (const std::optional<ItemData> corrected = inCurrentZone(before, current, &updatedAt))
-        m_comparison =
-            std::make_unique<Comparison>(*corrected, thumbnailsBefore, now, thumbnailsNow, updatedAt);
 }
 
 MovedItems::MovedItems(MovedItems &&) noexcept = default;
 MovedItems::~MovedItems() = default;
 
+MovedItems::Comparison &MovedItems::compared()
+{
+    if (m_comparison)
+        return *m_comparison;
+    TMTime updated = convMacTime2TamblorTime(m_updated);
+    const auto compare = [&](const ItemData &before) {
+        m_comparison =
+            std::make_unique<Comparison>(before, m_thumbnailsBefore, m_now, m_thumbnailsNow, updated);
+    };
+    compare(m_before);
+    const auto current = [this](const ItemRecord &item) {
+        const ComparedItem before = m_comparison->before(item.id),
+                           found = before ? m_comparison->likelyNow(before) : before;
+        return found ? std::optional(*found.record) : std::nullopt;
+    };
+    if (const std::optional<ItemData> corrected = inCurrentZone(m_before, current, &updated))
+        compare(*corrected);
+    return *m_comparison;
+}
+
 quint32 MovedItems::formerly(quint32 item, quint32 likely)
 {
-    const ComparedItem now = m_comparison->now(item);
-    return now ? m_comparison->formerly(now, m_comparison->before(likely)).id() : 0;
+    if (item < m_firstNewID)
+        return item;
+    const ComparedItem now = compared().now(item);
+    const quint32 found = now ? compared().formerly(now, compared().before(likely)).id() : 0;
+    return found < m_firstNewID && m_now.record(found) ? 0 : found;
 }
 
 std::vector<quint32> MovedItems::findAll(quint32 item)
 {
     std::vector<quint32> found;
-    if (const ComparedItem before = m_comparison->before(item)) {
-        for (const ComparedItem &now : m_comparison->findAll(before))
+    if (const ComparedItem before = compared().before(item)) {
+        for (const ComparedItem &now : compared().findAll(before))
             found.push_back(now.id());
     }
     return found;
@@ -275,12 +294,17 @@ std::vector<quint32> MovedItems::findAll(quint32 item)
 
 quint32 MovedItems::find(quint32 item)
 {
+    if (item < m_firstNewID && m_now.record(item))
+        return item;
+    const quint64 count = m_now.count();
+    if (count == 0 || m_now.recordAt(count - 1)->id < m_firstNewID) // nothing is new
+        return 0;
     const std::vector<quint32> found = findAll(item);
-    return found.empty() ? 0 : found.front();
+    return found.empty() || found.front() < m_firstNewID ? 0 : found.front();
 }
 
 bool MovedItems::isUnclear(quint32 item)
 {
-    const ComparedItem before = m_comparison->before(item);
-    return before && m_comparison->isUnclear(before);
+    const ComparedItem before = compared().before(item);
+    return before && compared().isUnclear(before);
 }

@@ -19,11 +19,12 @@
 //   - What is still equally likely is unclear.
 class MovedItems {
 public:
-    // Only compares the sizes of thumbnails.
-    MovedItems(const ItemData &before, const ItemData &now);
-    // `updated` is when the catalog was updated the time before.
+    // `updated` is when the catalog was updated the time before. If the update has let items keep their IDs,
+    // those below `firstNewID` tell which is which, and both versions are compared only if one is missing.
     MovedItems(const ItemData &before, const Thumbnails &thumbnailsBefore, const ItemData &now,
-        const Thumbnails &thumbnailsNow, MacSeconds updated);
+        const Thumbnails &thumbnailsNow, MacSeconds updated, quint32 firstNewID = 0);
+    // Only compares the sizes of thumbnails.
+    MovedItems(const ItemData &before, const ItemData &now, quint32 firstNewID = 0);
     MovedItems(MovedItems &&) noexcept;
     ~MovedItems();
 
@@ -39,5 +40,11 @@ public:
 
 private:
     class Comparison;
-    std::unique_ptr<Comparison> m_comparison;
+    Comparison &compared();
+
+    const ItemData m_before, m_now;
+    const Thumbnails m_thumbnailsBefore, m_thumbnailsNow;
+    const MacSeconds m_updated;
+    const quint32 m_firstNewID;
+    std::unique_ptr<Comparison> m_comparison; // once it's needed, because it takes long
 };

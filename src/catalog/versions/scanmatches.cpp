@@ -82,6 +82,8 @@ ScanMatches::ScanMatches(const std::vector<ComparedItem> &before, const std::vec
 
 void ScanMatches::compare(const ComparedItem &scan, const ComparedItem &other, double likeness)
 {
+    if (!scan.shot().hasKindOf(other.shot())) // a PNG never becomes a JPEG
+        return;
     Rival &best = m_rivals[scan];
     if (likeness > best.likeness)
         best = {other, likeness, best.likeness};
@@ -98,15 +100,14 @@ ComparedItem ScanMatches::mostLike(const ComparedItem &scan) const
 
 bool ScanMatches::areSurelySame(const ComparedItem &scan, const ComparedItem &other) const
 {
-    constexpr double sameScan = 0.95;
+    constexpr double sameScan = 0.98;
     const Rival best = m_rivals.value(scan);
     return best.scan == other && best.likeness > sameScan;
 }
 
 ComparedItem ScanMatches::partnerOf(const ComparedItem &scan) const
 {
+    constexpr double leastLikeness = 0.8;
     const ComparedItem found = mostLike(scan);
-    constexpr double leastLikeness = 0.75;
-    return found && mostLike(found) == scan && m_rivals.value(scan).likeness > leastLikeness ? found
-                                                                                             : ComparedItem();
+    return m_rivals.value(scan).likeness > leastLikeness && mostLike(found) == scan ? found : ComparedItem();
 }

@@ -12,7 +12,7 @@ public:
     ComparedItem mostLike(const ComparedItem &scan) const; // none if that isn't clear
     // The same, but only if it looks like the same scan and isn't more like another one.
     ComparedItem partnerOf(const ComparedItem &scan) const;
-    bool hasRivals(const ComparedItem &scan) const { return m_rivals.value(scan).next > 0; }
+    bool contain(const ComparedItem &scan) const { return m_rivals.contains(scan); }
     // Whether they are so much alike that they can't be different pages of a text.
     bool areSurelySame(const ComparedItem &scan, const ComparedItem &other) const;
 

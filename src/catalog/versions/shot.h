@@ -27,7 +27,6 @@ struct Shot {
     bool hasDateOf(const Shot &other) const { return captured && captured == other.captured; }
     bool hasContentOf(const Shot &other) const { return checksumsMatch(content, other.content); }
     bool hasSoundOf(const Shot &other) const { return sound && sound == other.sound && hasContentOf(other); }
-    bool hasTitleOf(const Shot &other) const { return !title.isEmpty() && title == other.title; }
     bool hasPicture() const { return isPhoto && thumbnail; }
     bool hasExposure() const { return exposure != decltype(exposure)(); }
     bool hasExposureOf(const Shot &other) const; // or it's unknown

@@ -4,12 +4,6 @@
 
 #include <functional>
 
-struct ThumbnailFacts {
-    quint64 size = 0;
-    quint32 checksum = 0;
-    QByteArray picture = {}; // only if the file has no capture date that tells which one it is
-};
-
 // Tells the thumbnails of one version of a catalog apart. Different photos hardly ever have thumbnails of the
 // same size, so most of them are never read.
 struct Thumbnails {

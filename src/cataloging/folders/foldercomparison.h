@@ -2,7 +2,7 @@
 
 #include "catalog/entries/itemadding.h"
 #include "catalog/storage/snapshot.h"
-#include "catalog/versions/thumbnails.h"
+#include "cataloging/update/metadataupdater.h"
 #include "cataloging/update/scansource.h"
 
 #include <QHash>

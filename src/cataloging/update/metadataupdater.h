@@ -2,11 +2,16 @@
 
 #include "catalog/changes/itemjob.h"
 #include "catalog/entries/itemadding.h"
-#include "catalog/versions/thumbnails.h"
 #include "cataloging/request/settings.h"
 #include "core/base/results.h"
 
 #include <optional>
+
+struct ThumbnailFacts {
+    quint64 size = 0;
+    quint32 checksum = 0;
+    QByteArray picture = {}; // only if the file has no capture date that tells which one it is
+};
 
 // Updates the catalog's information about a single file, without cataloging again. For use after an edit, or
 // if another program has changed the file.

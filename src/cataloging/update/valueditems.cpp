@@ -16,7 +16,7 @@ QSet<quint32> itemsInAlbums(quint32 catalog, const Progress &progress)
     return answerOfMainThread([=] { return itemsInAlbums(catalog); }, progress).value_or(QSet<quint32>());
 }
 
-std::vector<quint32> ValuedItems::missingIn(const ItemData &now, ItemsAfterUpdate &items) const
+std::vector<quint32> ValuedItems::missingIn(const ItemData &now, MovedItems &items) const
 {
     std::vector<quint32> missing;
     memWalkDynArray(m_items.items, [&](quint64, const void *entry) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/versions/itemsafterupdate.h"
+#include "catalog/versions/moveditems.h"
 
 #include <QSet>
 
@@ -26,7 +26,7 @@ public:
     quint64 countBeyond(const std::vector<bool> &known) const; // items that aren't marked there by their IDs
     // Those that are gone after an update. Leaves out files that were replaced by others with the same size
     // and dates, because LostAndFound couldn't tell them apart.
-    std::vector<quint32> missingIn(const ItemData &now, ItemsAfterUpdate &items) const;
+    std::vector<quint32> missingIn(const ItemData &now, MovedItems &items) const;
 
 private:
     const ItemData &m_items;

@@ -8,6 +8,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/progress.h"
 #include "core/feedback/resulttext.h"
+#include "core/files/backupnames.h"
 #include "core/files/fileengine.h"
 
 #include <cerrno>
@@ -164,8 +165,13 @@ void FolderWalk::findFormerItems(std::optional<MovedItems> &moved)
         m_formerItems[item] = 0;
     for (const quint32 former : m_formerItems)
         hasStayed[former] = true;
+    const auto isBackup = [&](quint32 item) { // then people go on with the edited file
+        const QByteArray name = itemNameOnDisk(m_build.data, item),
+                         before = itemNameOnDisk(m_previous->data(), found[item]);
+        return name != before && isNameOfBackup(name, before);
+    };
     for (const quint32 item : m_newHere) // copies and hard links look as if the file had moved there
-        m_formerItems[item] = hasStayed[found[item]] ? 0 : found[item];
+        m_formerItems[item] = hasStayed[found[item]] || isBackup(item) ? 0 : found[item];
     if (m_previous->annotations().needComparison(m_recognized, m_build.data))
         compareFormerItems(moved.emplace(movedItems()));
     else

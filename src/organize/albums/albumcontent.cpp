@@ -25,7 +25,7 @@ quint32 catalogOf(const QByteArray &uuid)
 
 // Returns 0 for missing items.
 std::vector<quint32> idsAfterUpdate(
-    const std::vector<AlbumContent::Item *> &items, const CatalogSnapshot &now, ItemsAfterUpdate &moved)
+    const std::vector<AlbumContent::Item *> &items, const CatalogSnapshot &now, MovedItems &moved)
 {
     std::vector<quint32> found;
     std::vector<size_t> missing;
