@@ -49,7 +49,7 @@ private:
 };
 
 struct Thumbnails : testing::Test {
-    Thumbnails() { cache.setRoom({150, 150}, 2); }
+    CachedThumbnails() { cache.setRoom({150, 150}, 2); }
 
     ItemList photos(quint32 first, quint32 count)
     {
@@ -77,7 +77,7 @@ struct Thumbnails : testing::Test {
 };
 }
 
-TEST_F(Thumbnails, AreDecodedOnceOffTheMainThreadForDevicePixels)
+TEST_F(CachedThumbnails, AreDecodedOnceOffTheMainThreadForDevicePixels)
 {
     const ItemList items = photos(1, 4), damaged = photos(0, 1);
     EXPECT_FALSE(cache.picture(items[1]->token()));
@@ -92,7 +92,7 @@ TEST_F(Thumbnails, AreDecodedOnceOffTheMainThreadForDevicePixels)
     EXPECT_TRUE(cache.picture(damaged[0]->token())->isNull());
 }
 
-TEST_F(Thumbnails, StayWithinTheirMemoryLimitUnlessMoreAreVisible)
+TEST_F(CachedThumbnails, StayWithinTheirMemoryLimitUnlessMoreAreVisible)
 {
     for (quint32 first = 1; first < 40; first += 4) {
         load(photos(first, 4));
@@ -103,14 +103,14 @@ TEST_F(Thumbnails, StayWithinTheirMemoryLimitUnlessMoreAreVisible)
     EXPECT_EQ(reading.reads, 70);
 }
 
-TEST_F(Thumbnails, ThoseThatWereScrolledPastAreNotDecoded)
+TEST_F(CachedThumbnails, ThoseThatWereScrolledPastAreNotDecoded)
 {
     cache.want(photos(1, 500));
     load(photos(1000, 2));
     EXPECT_LT(reading.reads, 20);
 }
 
-TEST_F(Thumbnails, AreScaledUntilSharperOnesArrive)
+TEST_F(CachedThumbnails, AreScaledUntilSharperOnesArrive)
 {
     const ItemList past = photos(1, 1), inSight = photos(2, 1);
     load(past);
@@ -126,7 +126,7 @@ TEST_F(Thumbnails, AreScaledUntilSharperOnesArrive)
     EXPECT_EQ(sizeOf(inSight[0]), QSize(382, 254));
 }
 
-TEST_F(Thumbnails, APictureReadBeforeAChangeIsDiscarded)
+TEST_F(CachedThumbnails, APictureReadBeforeAChangeIsDiscarded)
 {
     const ItemList items = photos(1, 1);
     reading.isHeld = true;
@@ -142,7 +142,7 @@ TEST_F(Thumbnails, APictureReadBeforeAChangeIsDiscarded)
     EXPECT_LT(cache.picture(items[0]->token())->toImage().pixelColor(5, 5).value(), 10);
 }
 
-TEST_F(Thumbnails, AppearWhenTheServerIsBack)
+TEST_F(CachedThumbnails, AppearWhenTheServerIsBack)
 {
     const ItemList items = photos(1, 1);
     reading.isAway = true;
