@@ -309,6 +309,26 @@ TEST_F(SidecarsLeftBehind, AreReplacedByWholeOnesWhenPeopleEditTheirFiles)
     }
 }
 
+TEST_F(SidecarsLeftBehind, EditsReplaceTheKeywordsOfAnotherFile)
+{
+    for (const char *name : {"1", "2"}) {
+        bench.writePhoto(QString("a/%1.nef").arg(name), 100 * QString(name).toInt());
+        bench.write(QString("a/%1.xmp").arg(name), QByteArray(xmpWithWords).replace("Oslo", name));
+    }
+    const CatalogRef catalog = bench.catalog();
+    bench.move("a/1.nef", "a/x.nef");
+    bench.move("a/2.nef", "a/1.nef");
+    bench.move("a/x.nef", "a/2.nef");
+    update(catalog, Updating::Whole);
+    ASSERT_EQ(words(catalog, "a/2.nef"), "5 Harbor 1");
+    ItemChange change;
+    change.rating = 4;
+    const ItemRef photo = VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, "a/2.nef").id);
+    ASSERT_EQ(changeItem(*photo, change), Result::Ok);
+    EXPECT_EQ(words(bench.catalog(), "a/2.nef"), "4 Harbor 1");
+    UndoManager::singleton().removeAllActions(qApp);
+}
+
 TEST_F(SidecarsLeftBehind, NewThumbnailsDoNotReplaceTheirValues)
 {
     const CatalogRef catalog = catalogWithLastWords("b/trip.jpg");

@@ -111,8 +111,10 @@ Result ChangeSteps::prepare(const QString &path)
     if (const RealItem real(m_item); real.isItem() && !refused && !m_path.isNull()) {
         m_cataloged = CatalogedFile(real.catID, real.catItemID);
         m_isFromList = isFromList(real.catID);
-        if (!ItemReader(real.catID, real.catItemID).field(leftSidecarsField).isEmpty()) {
+        if (const ItemReader item(real.catID, real.catItemID); !item.field(leftSidecarsField).isEmpty()) {
             m_keptValues = valuesForFile(m_item);
+            // The sidecar in the new place may be that of another file.
+            m_keptValues->seenLists = listsToChange(item.field(ItemField::Iptc), *m_keptValues);
             m_keptValues->position = m_item.canSetGeotag() ? m_item.geotag() : std::nullopt;
         }
     }
