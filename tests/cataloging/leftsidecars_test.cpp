@@ -1,6 +1,5 @@
 #include "catalog/changes/itemchange.h"
 #include "catalog/items/vextalitem.h"
-#include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
 #include "cataloging/folders/folderupdater.h"
@@ -8,6 +7,7 @@
 #include "core/base/undo.h"
 #include "core/files/fileengine.h"
 #include "metadata/writing/metadatawriter.h"
+#include "support/mediafiles.h"
 #include "workbench/workbench.h"
 
 #include <QDirIterator>
@@ -73,6 +73,8 @@ protected:
         const QString before = "a/IMG_1" + now.last(4);
         bench.writePhoto(before);
         bench.writePhoto("b/other.jpg", 71);
+        if (now.endsWith(".mp4"))
+            madeByFfmpeg(bench.path(before), "-f lavfi -i testsrc=d=1:s=64x48");
         EXPECT_EQ(xmpWriteMultiple(bench.path(before), "<xmpCaption>DIGITAL CAMERA</xmpCaption>"), 0);
         bench.setModified(before, 1'000'000'000);
         QFile::remove(bench.path("a/IMG_1.xmp"));
@@ -279,7 +281,7 @@ TEST_F(SidecarsLeftBehind, FollowRenumberedFiles)
 // Otherwise, the new sidecar would have only the edit, and whoever reads the file next would lose the rest.
 TEST_F(SidecarsLeftBehind, AreReplacedByWholeOnesWhenPeopleEditTheirFiles)
 {
-    for (const char *photo : {"b/trip.nef", "b/trip.jpg"}) {
+    for (const char *photo : {"b/trip.nef", "b/trip.jpg", "b/trip.mp4"}) {
         for (const bool isUpdatedMeanwhile : {false, true}) {
             SCOPED_TRACE(QString("%1 %2").arg(photo).arg(isUpdatedMeanwhile).toStdString());
             const CatalogRef catalog = catalogWithLastWords(photo);
@@ -287,8 +289,7 @@ TEST_F(SidecarsLeftBehind, AreReplacedByWholeOnesWhenPeopleEditTheirFiles)
                 EXPECT_EQ(words(catalog, photo), expected);
                 const CatalogRef anew = bench.catalog();
                 EXPECT_EQ(words(anew, photo), expected) << "in the file";
-                // exiftool doesn't write into this imitation of a raw photo.
-                EXPECT_TRUE(isUndevelopedPhoto(photo) || hasPosition(anew, photo));
+                EXPECT_TRUE(hasPosition(anew, photo) || !QString(photo).endsWith("jpg"));
                 if (isUpdatedMeanwhile) {
                     update(catalog, Updating::Whole);
                     EXPECT_EQ(words(catalog, photo), expected) << "after an update";

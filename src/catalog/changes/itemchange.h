@@ -83,5 +83,5 @@ enum class PresetFor {
 ItemChange changeOfPreset(const QString &preset); // values that aren't in the preset stay as they are
 // Null if the item has no values.
 QString presetOfItem(const VextalItem &item, PresetFor use = PresetFor::Copying);
-// Writes what the catalog knows into the item's file, which keeps all other values.
+// Changes the file of an item to what the catalog knows. The file keeps all other values.
 ItemChange valuesForFile(const VextalItem &item);
