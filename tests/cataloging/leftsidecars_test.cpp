@@ -1,8 +1,13 @@
+#include "catalog/changes/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
+#include "catalog/records/iptcrecord.h"
 #include "cataloging/folders/folderupdater.h"
 #include "cataloging/modelservices.h"
+#include "core/base/undo.h"
 #include "core/files/fileengine.h"
+#include "metadata/writing/metadatawriter.h"
+#include "support/mediafiles.h"
 #include "workbench/workbench.h"
 
 #include <QDirIterator>
@@ -16,6 +21,14 @@ QByteArray xmpWithRating(int rating)
            R"(<rdf:Description xmlns:xmp="http://ns.adobe.com/xap/1.0/" xmp:Rating=")"
         + QByteArray::number(rating) + R"("/></rdf:RDF></x:xmpmeta>)";
 }
+
+const char xmpWithWords[] =
+    R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">)"
+    R"(<rdf:Description xmlns:xmp="http://ns.adobe.com/xap/1.0/" xmlns:dc="http://purl.org/dc/elements/1.1/")"
+    R"( xmlns:exif="http://ns.adobe.com/exif/1.0/" xmp:Rating="5" exif:GPSLatitude="59,54.6N")"
+    R"( exif:GPSLongitude="10,44.4E"><dc:description><rdf:Alt><rdf:li xml:lang="x-default">Harbor</rdf:li>)"
+    R"(</rdf:Alt></dc:description><dc:subject><rdf:Bag><rdf:li>Oslo</rdf:li></rdf:Bag></dc:subject>)"
+    R"(</rdf:Description></rdf:RDF></x:xmpmeta>)";
 
 enum class Updating { Whole, OldFolder, NewFolder };
 
@@ -42,6 +55,36 @@ protected:
     static int rating(const CatalogRef &catalog, const QString &path)
     {
         return VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, path).id)->rating();
+    }
+    // What people have written about a photo: stars, caption and keywords.
+    static QString words(const CatalogRef &catalog, const QString &path)
+    {
+        const ItemRef item = VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, path).id);
+        return QString::number(item->rating()) + ' ' + item->iptcStringForType(IptcText::Caption) + ' '
+            + item->xmpMixedKeywordsForDisplay().join(',');
+    }
+    static bool hasPosition(const CatalogRef &catalog, const QString &path)
+    {
+        return VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, path).id)->geotag().has_value();
+    }
+    // Only the catalog still has the words of this photo.
+    CatalogRef catalogWithLastWords(const QString &now)
+    {
+        const QString before = "a/IMG_1" + now.last(4);
+        bench.writePhoto(before);
+        bench.writePhoto("b/other.jpg", 71);
+        if (now.endsWith(".mp4"))
+            madeByFfmpeg(bench.path(before), "-f lavfi -i testsrc=d=1:s=64x48");
+        EXPECT_EQ(xmpWriteMultiple(bench.path(before), "<xmpCaption>DIGITAL CAMERA</xmpCaption>"), 0);
+        bench.setModified(before, 1'000'000'000);
+        QFile::remove(bench.path("a/IMG_1.xmp"));
+        bench.write("a/IMG_1.xmp", xmpWithWords);
+        const CatalogRef catalog = bench.catalog();
+        bench.move(before, now);
+        QFile::remove(bench.path("a/IMG_1.xmp"));
+        update(catalog, Updating::Whole);
+        EXPECT_EQ(words(catalog, now), "5 Harbor Oslo");
+        return catalog;
     }
     QStringList sidecars() const
     {
@@ -233,4 +276,65 @@ TEST_F(SidecarsLeftBehind, FollowRenumberedFiles)
         }
         QDir(bench.path("a")).removeRecursively();
     }
+}
+
+// Otherwise, the new sidecar would have only the edit, and whoever reads the file next would lose the rest.
+TEST_F(SidecarsLeftBehind, AreReplacedByWholeOnesWhenPeopleEditTheirFiles)
+{
+    for (const char *photo : {"b/trip.nef", "b/trip.jpg", "b/trip.mp4"}) {
+        for (const bool isUpdatedMeanwhile : {false, true}) {
+            SCOPED_TRACE(QString("%1 %2").arg(photo).arg(isUpdatedMeanwhile).toStdString());
+            const CatalogRef catalog = catalogWithLastWords(photo);
+            const auto expectEverywhere = [&](const char *expected) {
+                EXPECT_EQ(words(catalog, photo), expected);
+                const CatalogRef anew = bench.catalog();
+                EXPECT_EQ(words(anew, photo), expected) << "in the file";
+                EXPECT_TRUE(hasPosition(anew, photo) || !QString(photo).endsWith("jpg"));
+                if (isUpdatedMeanwhile) {
+                    update(catalog, Updating::Whole);
+                    EXPECT_EQ(words(catalog, photo), expected) << "after an update";
+                }
+            };
+            ItemChange change;
+            change.keywords.add = {"sea"};
+            ASSERT_EQ(
+                changeItem(*VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, photo).id), change),
+                Result::Ok);
+            expectEverywhere("5 Harbor Oslo,sea");
+            UndoManager::singleton().undo();
+            expectEverywhere("5 Harbor Oslo");
+            UndoManager::singleton().removeAllActions(qApp);
+            QDir(bench.path("a")).removeRecursively();
+            QDir(bench.path("b")).removeRecursively();
+        }
+    }
+}
+
+TEST_F(SidecarsLeftBehind, EditsReplaceTheKeywordsOfAnotherFile)
+{
+    for (const char *name : {"1", "2"}) {
+        bench.writePhoto(QString("a/%1.nef").arg(name), 100 * QString(name).toInt());
+        bench.write(QString("a/%1.xmp").arg(name), QByteArray(xmpWithWords).replace("Oslo", name));
+    }
+    const CatalogRef catalog = bench.catalog();
+    bench.move("a/1.nef", "a/x.nef");
+    bench.move("a/2.nef", "a/1.nef");
+    bench.move("a/x.nef", "a/2.nef");
+    update(catalog, Updating::Whole);
+    ASSERT_EQ(words(catalog, "a/2.nef"), "5 Harbor 1");
+    ItemChange change;
+    change.rating = 4;
+    const ItemRef photo = VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, "a/2.nef").id);
+    ASSERT_EQ(changeItem(*photo, change), Result::Ok);
+    EXPECT_EQ(words(bench.catalog(), "a/2.nef"), "4 Harbor 1");
+    UndoManager::singleton().removeAllActions(qApp);
+}
+
+TEST_F(SidecarsLeftBehind, NewThumbnailsDoNotReplaceTheirValues)
+{
+    const CatalogRef catalog = catalogWithLastWords("b/trip.jpg");
+    catSettingsBlock request = bench.request();
+    request.updateExisting = request.regeneratePhotoThumbs = true;
+    ASSERT_TRUE(bench.run(request).isUpdate);
+    EXPECT_EQ(words(catalog, "b/trip.jpg"), "5 Harbor Oslo");
 }

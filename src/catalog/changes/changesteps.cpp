@@ -111,6 +111,12 @@ Result ChangeSteps::prepare(const QString &path)
     if (const RealItem real(m_item); real.isItem() && !refused && !m_path.isNull()) {
         m_cataloged = CatalogedFile(real.catID, real.catItemID);
         m_isFromList = isFromList(real.catID);
+        if (const ItemReader item(real.catID, real.catItemID); !item.field(leftSidecarsField).isEmpty()) {
+            m_keptValues = valuesForFile(m_item);
+            // The sidecar in the new place may be that of another file.
+            m_keptValues->seenLists = listsToChange(item.field(ItemField::Iptc), *m_keptValues);
+            m_keptValues->position = m_item.canSetGeotag() ? m_item.geotag() : std::nullopt;
+        }
     }
     if (!m_onlyLabelName)
         return refused;
@@ -190,13 +196,30 @@ void ChangeSteps::changeFile()
     const bool hasOtherChanges = real.isItem() && !isKnown;
     if (hasOtherChanges && m_onlyIfKnown) {
         m_written.error = Result::ChangedMeanwhile;
-    } else if (!m_change.MetadataChange::isEmpty()) {
+    } else if (!m_change.MetadataChange::isEmpty() && (!isKnown || writeKeptValues())) {
         seeLists(isKnown);
         writeMetadata();
     }
     if (!m_written.error && !m_change.tags.isEmpty())
         writeTags();
     m_written.hasOtherChanges |= hasOtherChanges;
+    m_written.wroteFile |= m_wroteKeptValues;
+}
+
+// A new sidecar with nothing but this change would make the next update forget all other values. Undo leaves
+// them there.
+bool ChangeSteps::writeKeptValues()
+{
+    if (!m_keptValues)
+        return true;
+    const MetadataChange place{.position = std::exchange(m_keptValues->position, {}), .fillsGaps = true};
+    m_written.error = ask<MetadataTool>()->write(m_path, *m_keptValues).error;
+    m_wroteKeptValues = !m_written.error;
+    if (m_wroteKeptValues && place.position)
+        Result(ask<MetadataTool>()->write(m_path, place).error)
+            .logFailure("writing a position from a sidecar");
+    m_change.seenState = m_change.changesSeenLists() ? stateOfFiles(m_path) : QByteArray();
+    return m_wroteKeptValues;
 }
 
 // People see the catalog's lists, and expect those of the file if another program has changed it since. If
@@ -338,6 +361,9 @@ Result ChangeSteps::store()
     takeChangedCopies();
     const auto before = m_change.isRemembered ? std::optional(valuesBefore()) : std::nullopt;
     const Result error = storeAll();
+    if (const RealItem real(m_item); m_wroteKeptValues)
+        dbChangeCatItemExtraNameData(real.catID, real.catItemID, ItemField::Code(leftSidecarsField), {})
+            .logFailure("storing that the file has all values again");
     if (before && error.tookEffect() && (m_written.wroteFile || valuesBefore() != before)) {
         m_replaced = before;
         takeUnseenTexts(*m_replaced);

@@ -31,6 +31,7 @@ private:
     Result refusal() const;
     bool itemTakesIt() const;
     void changeFile();
+    bool writeKeptValues();
     void seeLists(bool isKnown);
     void restoreTexts(const QByteArray &iptc);
     void writeMetadata();
@@ -53,6 +54,8 @@ private:
     const bool m_onlyIfKnown = OnlyKnownFiles::areWantedFor(m_item);
     // Only the label's name would be written to the file, so a failure doesn't matter.
     bool m_onlyLabelName = false;
+    std::optional<ItemChange> m_keptValues; // those that only the catalog has; see leftSidecarsField
+    bool m_wroteKeptValues = false;
     MetadataWritten m_written;
     bool m_isTakenOver = false;
     bool m_isFromList = false; // the catalog was never updated from its volume

@@ -84,3 +84,5 @@ enum class PresetFor {
 ItemChange changeOfPreset(const QString &preset); // values that aren't in the preset stay as they are
 // Null if the item has no values.
 QString presetOfItem(const VextalItem &item, PresetFor use = PresetFor::Copying);
+// Changes the file of an item to what the catalog knows. The file keeps all other values.
+ItemChange valuesForFile(const VextalItem &item);

@@ -2,6 +2,7 @@
 #include "catalog/changes/itemchange.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/records/geotagtext.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/metadatafields.h"
@@ -127,5 +128,14 @@ ItemChange changeOfPreset(const QString &preset)
     if (const auto geotag = GeotagText::read(further("xmpGPSGeoTag")); geotag && geotag->hasPosition())
         change.position = geotag->position;
     change.albums.add = componentLines(further("xmpCatalogSet"));
+    return change;
+}
+
+ItemChange valuesForFile(const VextalItem &item)
+{
+    ItemChange change = changeOfPreset(presetOfItem(item, PresetFor::KeepingAsPreset));
+    change.keywords.replaces = change.people.replaces = false;
+    if (!Prefs::readColorLabels.get())
+        change.label.reset();
     return change;
 }

@@ -25,6 +25,9 @@ bool isFromList(quint32 catalog);
 // the file again, it removes them.
 // a detail of the item; this tag is far away from those that others use
 constexpr quint16 knownSidecars = 0x7002;
+// An item field of a file that was renamed or moved without its sidecars. Only the catalog knows what is
+// written there, until the sidecars follow the file or people edit it.
+constexpr quint32 leftSidecarsField = 0x4C534443; // far away from all others
 QByteArray sizesAndDatesOfSidecars(const QString &path); // null if there are no sidecars
 QByteArray sizesAndDates(const QStringList &files); // the same for any files
 bool isAmong(QByteArrayView sizesAndDates, const platform::FileId &file);

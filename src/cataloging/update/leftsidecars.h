@@ -1,13 +1,12 @@
 #pragma once
 
 #include "catalog/contents/identity.h"
+#include "catalog/entries/knownfile.h"
 #include "catalog/versions/moveditems.h"
 #include "cataloging/update/clockshifts.h"
 #include "cataloging/update/formerplaces.h"
 
-// An item field of a file that was renamed or moved without its sidecars. Only the catalog knows what is
-// written there, until the sidecars follow the file. See moveLeftSidecars().
-constexpr quint32 leftSidecarsField = 0x4C534443; // far away from all others
+// What leftSidecarsField says. See moveLeftSidecars().
 struct LeftSidecarsNote {
     QByteArray formerPath; // of the file, inside the cataloged folder; begins with "/"
     QByteArray sidecars; // their sizesAndDates(); empty if none may follow

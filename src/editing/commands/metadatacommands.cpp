@@ -11,7 +11,6 @@
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/media/filekinds.h"
-#include "catalog/records/catalogprefs.h"
 #include "cataloging/update/changedfiles.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
@@ -208,16 +207,6 @@ void addImageIds(Values request)
             change.fillsGaps = true; // files may contain values that the catalog doesn't know
             return change;
         });
-}
-
-// Files keep all other values.
-ItemChange valuesForFile(const VextalItem &item)
-{
-    ItemChange change = changeOfPreset(presetOfItem(item, PresetFor::KeepingAsPreset));
-    change.keywords.replaces = change.people.replaces = false;
-    if (!Prefs::readColorLabels.get())
-        change.label.reset();
-    return change;
 }
 
 // Files that other programs have changed may contain newer values than the catalog. If people want to keep

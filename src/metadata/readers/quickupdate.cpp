@@ -1,5 +1,6 @@
 #include "metadata/readers/quickupdate.h"
 
+#include "catalog/entries/knownfile.h"
 #include "catalog/records/lasttexts.h"
 #include "metadata/readers/readertable.h"
 
@@ -174,7 +175,8 @@ void QuickUpdate::catalogingQuickUpdate(ReaderResult &found, bool helperFailed)
     if (!m_isUnchanged && !keepsOldFindings)
         return;
     const ItemValues before = withDetails(m_known), now = withDetails(found);
-    found.values = m_isMadeAnew ? mergeItemValues({}, now, before) : mergeItemValues({}, before, now);
+    const bool isNewBetter = m_isMadeAnew && !m_known.values.contains(leftSidecarsField);
+    found.values = isNewBetter ? mergeItemValues({}, now, before) : mergeItemValues({}, before, now);
     found.details = ItemDetails::decode(found.values.take(ItemField::Details));
     if (!found.mediaInfo || (hasMediaInfo(m_known) && !(m_isMadeAnew && hasMediaInfo(found))))
         found.mediaInfo = m_known.mediaInfo;
