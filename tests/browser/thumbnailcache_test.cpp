@@ -48,7 +48,7 @@ private:
     Reading &m_reading;
 };
 
-struct Thumbnails : testing::Test {
+struct CachedThumbnails : testing::Test {
     CachedThumbnails() { cache.setRoom({150, 150}, 2); }
 
     ItemList photos(quint32 first, quint32 count)
