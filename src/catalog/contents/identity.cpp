@@ -14,7 +14,9 @@ Identity Identity::of(const ItemRecord &item)
 Identity Identity::of(const ItemData &data, quint32 item)
 {
     const ItemRecord *record = data.record(item);
-    Identity found = record ? of(*record) : Identity();
+    if (!record) // its fields may still be there
+        return {};
+    Identity found = of(*record);
     const auto end = data.fields.end();
     for (auto field = data.fields.from(item); !found.number && field != end && field->id == item; ++field)
         found.number = numberIn(*field);
