@@ -166,9 +166,8 @@ void FolderWalk::findFormerItems(std::optional<MovedItems> &moved)
     for (const quint32 former : m_formerItems)
         hasStayed[former] = true;
     const auto isBackup = [&](quint32 item) { // then people go on with the edited file
-        const QByteArray name = itemNameOnDisk(m_build.data, item),
-                         before = itemNameOnDisk(m_previous->data(), found[item]);
-        return name != before && isNameOfBackup(name, before);
+        return !nameInBackup(itemNameOnDisk(m_build.data, item)).isEmpty()
+            && nameInBackup(itemNameOnDisk(m_previous->data(), found[item])).isEmpty();
     };
     for (const quint32 item : m_newHere) // copies and hard links look as if the file had moved there
         m_formerItems[item] = hasStayed[found[item]] || isBackup(item) ? 0 : found[item];
