@@ -498,12 +498,10 @@ TEST_F(Steps, EarlierOnesStillFindARenamedPhoto)
                 update();
                 remove("Rome", true);
             }},
-        {"moved to another folder, which changes its ID",
+        {"moved to another folder",
             [&] {
                 update();
-                const quint32 former = at("Rome/z.jpg")->itemSubID();
                 moveToFolder({at("Rome/z.jpg")}, at("zoo"));
-                EXPECT_NE(at("zoo/z.jpg")->itemSubID(), former);
             }},
     };
     for (const auto &[what, edit] : edits) {

@@ -163,7 +163,7 @@ TEST_F(Dropbox, ChangesDuringListingAreIncluded)
                            {".tag": "file", "path_display": "/C.txt", "size": 2})",
             false)};
     EXPECT_EQ(updated(catalog).result, 0);
-    EXPECT_EQ(pathsOf(catalog), QStringList({"Zoo/", "C.txt", "Zoo/deep/", "Zoo/deep/x.txt"}));
+    EXPECT_EQ(pathsOf(catalog), QStringList({"Zoo/", "Zoo/deep/", "Zoo/deep/x.txt", "C.txt"}));
 }
 
 TEST_F(Dropbox, FoldersThatAreRenamedDuringAnUpdateKeepTheirFiles)

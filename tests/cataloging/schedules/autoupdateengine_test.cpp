@@ -92,12 +92,12 @@ TEST_F(AutoUpdate, AtLaunchAndWhenTheVolumeComes)
     bench.mount(R"(, "ejectable": true)");
     waitForLog(2);
     EXPECT_EQ(log(), QStringList({"AutoUpdate started for 'Disk'", "AutoUpdate completed for 'Disk'"}));
-    EXPECT_EQ(pathsOf(disk), QStringList({"new.txt", "old.txt"}));
+    EXPECT_EQ(pathsOf(disk), QStringList({"old.txt", "new.txt"}));
     EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
 
     engine->updateCatalog(mounted, true);
     EXPECT_EQ(log().last(), "AutoUpdate did not start for 'Disk', because the volume is not available");
-    EXPECT_EQ(pathsOf(disk), QStringList({"new.txt", "old.txt"}));
+    EXPECT_EQ(pathsOf(disk), QStringList({"old.txt", "new.txt"}));
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
@@ -222,7 +222,7 @@ TEST_F(AutoUpdate, NeverUpdatesACopyOfTheCatalog)
     bench.write("new.txt");
     engine->updateCatalog(scheduled, true);
     waitForLog(2);
-    EXPECT_EQ(pathsOf(disk), QStringList({"new.txt", "old.txt"}));
+    EXPECT_EQ(pathsOf(disk), QStringList({"old.txt", "new.txt"}));
     EXPECT_EQ(pathsOf(CatalogList::singleton().find(copy)), QStringList("old.txt"));
 
     ASSERT_EQ(lsRenameCatalog(disk->id(), "Now"), 0); // then neither file is named after the catalog
