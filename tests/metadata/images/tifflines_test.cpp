@@ -101,8 +101,9 @@ TEST(TiffLines, NoticeAPictureWhoseEndWasNeverWritten)
         file.close();
         const auto source = ImageSource::open(path);
         // If there's a picture, people must be told. Newer versions of Qt don't decode some of these at all.
-        if (!source->thumbnail(side, ImageSource::Full).isNull())
+        if (!source->thumbnail(side, ImageSource::Full).isNull()) {
             EXPECT_EQ(source->isCutOff(), scan.isNoticed);
+        }
     }
 }
 
