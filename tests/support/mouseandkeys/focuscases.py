@@ -19,7 +19,8 @@ class FocusCases(Person):
             self.assertEqual(self.program_in_front(), title)
 
     def export_large_photos(self, count):
-        """Returns when the export has begun. The other program is open then, but ours is in front."""
+        """Returns when the export has begun, and the dialog has closed. The other program is open then, but ours is in
+        front."""
         self.photo(self.disk / "large.jpg", "5000x4000")
         for number in range(count):
             (self.disk / f"{number}.jpg").hardlink_to(self.disk / "large.jpg")
@@ -28,7 +29,9 @@ class FocusCases(Person):
         self.press("c.jpg")
         self.keys("ctrl+a")
         self.press("Item", "Export", "Photos...")
+        dialog = self.program_in_front()
         self.press("Export", role="push button")
+        self.until("the dialog has closed", lambda: self.program_in_front() not in ("", dialog))
 
     def test_a_click_before_people_left_does_not_call_them_back(self):
         self.open_another_program()
