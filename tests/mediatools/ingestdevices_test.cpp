@@ -1,6 +1,9 @@
+#include "cataloging/timezone.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
+#include "core/values/dates.h"
 #include "mediatools/ingest/cameradevice.h"
+#include "mediatools/ingest/capturefacts.h"
 #include "mediatools/ingest/ingestdevicelist.h"
 #include "mediatools/ingest/ingestdownloads.h"
 #include "mediatools/ingest/ingestsettings.h"
@@ -119,6 +122,33 @@ TEST_F(IngestDevices, ListTheContentsOfAFolder)
         device->wantThumbnail(file);
         WAIT_FOR(heard.thumbnails.contains(file.id));
         EXPECT_EQ(QImage::fromData(heard.thumbnails[file.id]).isNull(), file.name == "damaged.jpg") << name;
+    }
+}
+
+TEST(IngestDates, FollowTheFileIfACameraWritesLocalTimeIntoItsVideos)
+{
+    const struct {
+        const char *zone, *stated, *file; // "stated" is in UTC
+        bool isFileRight;
+    } cases[] = {
+        {"HERE-2", "2024-07-05T22:30:00", "2024-07-05T22:31:01", true},
+        {"HERE-2", "2024-07-05T20:30:00", "2024-07-05T22:31:01", false}, // the camera does it right
+        {"HERE-2", "2024-07-05T22:30:00", "2024-07-05T23:30:00", false}, // a copy or an edited video
+        {"HERE-2", "2024-07-05T22:30:00", "2024-07-09T12:00:00", false},
+        {"HERE5", "2024-07-05T03:30:00", "2024-07-05T03:30:00", true},
+        {"HERE5", "2024-07-05T03:30:00", "2024-07-04T17:30:00",
+            false}, // wrong by the offset, but the other way
+        {"UTC", "2024-07-05T22:30:00", "2024-07-05T22:31:00", false},
+    };
+    for (const auto &[zone, stated, file, isFileRight] : cases) {
+        const TimeZone here(zone);
+        const auto asCivil = [](const char *text) {
+            return QDateTime::fromString(QString(text) + 'Z', Qt::ISODate);
+        };
+        const QDateTime video = civilFromUnixTime(asCivil(stated).toSecsSinceEpoch());
+        constexpr quint64 length = 60;
+        EXPECT_EQ(captureDateOfVideo(video, length, asCivil(file)), isFileRight ? asCivil(file) : video)
+            << zone << ' ' << stated << ' ' << file;
     }
 }
 

@@ -1,6 +1,8 @@
 #include "mediatools/ingest/capturefacts.h"
 
+#include "catalog/media/filekinds.h"
 #include "catalog/records/exifrecord.h"
+#include "core/values/dates.h"
 #include "metadata/client/helperpicture.h"
 #include "metadata/ondisk/finderitem.h"
 
@@ -14,6 +16,16 @@ ReaderSettings pictureOf(quint32 longestSide)
 }
 }
 
+QDateTime captureDateOfVideo(const QDateTime &stated, quint64 seconds, const QDateTime &dateOfFile)
+{
+    constexpr qint64 secondsToCloseFile = 10;
+    const qint64 offset = stated.toSecsSinceEpoch() - unixTimeFromCivil(stated);
+    const qint64 difference = dateOfFile.secsTo(stated), fromOffset = std::abs(difference - offset);
+    const bool isLocalTime =
+        fromOffset < std::abs(difference) && fromOffset <= qint64(seconds) + secondsToCloseFile;
+    return isLocalTime ? dateOfFile : stated;
+}
+
 void addCaptureFacts(
     const QString &path, crashGuardBlock &helper, const std::function<bool()> &isWanted, IngestFile *file)
 {
@@ -21,6 +33,8 @@ void addCaptureFacts(
     found.read(pictureOf(0), helper, isWanted);
     const VextalFinderItem item(found);
     file->captured = item.EXIFCrDate();
+    if (fteIsMovieSuffix(path) && file->captured.isValid())
+        file->captured = captureDateOfVideo(file->captured, item.mediaDuration(), file->created);
     file->maker = item.exifTag(ExifText::CameraMake);
     file->model = item.exifTag(ExifText::CameraModel);
 }
