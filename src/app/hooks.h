@@ -12,6 +12,7 @@
 #include "core/base/undo.h"
 #include "core/feedback/folderchooser.h"
 #include "core/feedback/passingnotes.h"
+#include "mediatools/ingest/importedcopies.h"
 #include "online/places/newplaces.h"
 #include "online/windows/clouds/cloudcommands.h"
 #include "online/windows/clouds/dropboxservice.h"
@@ -83,6 +84,7 @@ struct EngineHooks {
     Installed<KVAutoUpdateCatalogEngine> updater = {};
     Installed<ServicesOfClouds> clouds = {};
     Installed<FilesInDropbox> dropboxFiles = {};
+    Installed<FollowedCopies> importedCopies = {};
     Installed<EndOfApplication> end{program};
     Installed<ShortSound> sound = {};
     Installed<ProgramWindows> windows{program};

@@ -1,11 +1,11 @@
 #include "catalog/changes/presetsengine.h"
 #include "cataloging/timezone.h"
+#include "core/files/fileengine.h"
 #include "mediatools/ingest/cameradevice.h"
 #include "mediatools/ingest/importedcopies.h"
 #include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestbatch.h"
 #include "mediatools/ingest/ingestsettings.h"
-#include "mediatools/ingest/lastdownloads.h"
 #include "mediatools/windows/imagecapture.h"
 #include "mediatools/windows/ingestgrid.h"
 #include "mediatools/windows/ingestoptions.h"
@@ -81,6 +81,15 @@ struct DamagedCard : platform::FileLayer {
     }
 };
 
+// What exiftool reads from a copy.
+QString valueIn(const QString &path, const QString &tag)
+{
+    QProcess tool;
+    tool.start("exiftool", {"-s3", tag, path});
+    EXPECT_TRUE(tool.waitForFinished());
+    return QString(tool.readAll()).trimmed();
+}
+
 bool waitUntil(const std::function<bool()> &isSo)
 {
     return QTest::qWaitFor(isSo, 60'000);
@@ -128,6 +137,11 @@ protected:
             found << QDir(path("copies")).relativeFilePath(walk.next());
         found.sort();
         return found;
+    }
+
+    static bool isMissing(const IngestFile &file)
+    {
+        return ImportedCopies().find(file).state == ImportedCopies::State::Missing;
     }
 
     // Shows the card in the window for folders, whose destination is "copies". The window outlives the test
@@ -250,7 +264,7 @@ TEST_F(IngestBatches, KnowWhetherTheCopyOfAFileStillExists)
     first.files.removeLast();
     second.files.removeFirst();
     first.nameTemplate = second.nameTemplate = "Trip"; // people delete the copies under their new names
-    const auto isGone = [](const IngestOrder &order) { return ImportedCopies().areGone(order.files[0]); };
+    const auto isGone = [](const IngestOrder &order) { return isMissing(order.files[0]); };
     EXPECT_FALSE(isGone(first)); // nothing is known about it
     run(first);
     EXPECT_FALSE(isGone(first));
@@ -288,11 +302,11 @@ TEST_F(IngestBatches, RecognizeACopyByItsPicture)
     };
     for (const auto &[what, content, isGone] : cases) {
         writeFile(copy, content);
-        EXPECT_EQ(ImportedCopies().areGone(order.files[0]), isGone) << what;
+        EXPECT_EQ(isMissing(order.files[0]), isGone) << what;
     }
     // Some programs replace one of two equal files with a link.
     ASSERT_TRUE(QFile::remove(copy) && QFile::link(path("card/DCIM/100/IMG_1.JPG"), copy));
-    EXPECT_TRUE(ImportedCopies().areGone(order.files[0]));
+    EXPECT_TRUE(isMissing(order.files[0]));
 }
 
 TEST_F(IngestBatches, GoOnWithCopiesThatACrashHasLeftUnfinished)
@@ -301,8 +315,8 @@ TEST_F(IngestBatches, GoOnWithCopiesThatACrashHasLeftUnfinished)
     addPhoto("card/DCIM/100/IMG_2.JPG");
     IngestOrder order = orderOfAll();
     order.nameTemplate = "Trip";
-    const QString leftovers[] = {
-        path("copies/Trip.JPG"), path("copies/IMG_2.JPG")}; // one was renamed already
+    order.addsImageIds = true;
+    const QString leftovers[] = {path("copies/Trip.JPG"), path("copies/Trip 1.JPG")};
     for (int i = 0; i < 2; ++i) {
         const QString photo = path("card/" + order.files[i].path);
         ASSERT_TRUE(QFile::copy(photo, leftovers[i]));
@@ -310,8 +324,42 @@ TEST_F(IngestBatches, GoOnWithCopiesThatACrashHasLeftUnfinished)
     }
     EXPECT_TRUE(run(order).isComplete());
     EXPECT_EQ(copies(), QStringList({"Trip 1.JPG", "Trip.JPG"}));
-    EXPECT_TRUE(run(order).isComplete()); // people want more copies
+    for (const QString &copy : leftovers)
+        EXPECT_EQ(valueIn(copy, "-ImageUniqueID").size(), 32);
+
+    // People want more copies, or have another card with the same photos. The finished copies are theirs now.
+    const QByteArray finished = contentOf(leftovers[0]);
+    EXPECT_TRUE(run(order).isComplete());
     EXPECT_EQ(copies().size(), 4);
+    ASSERT_TRUE(QDir().rename(path("card"), path("another card")));
+    order.device = folderDevice(path("another card"));
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_EQ(copies().size(), 6);
+    EXPECT_EQ(contentOf(leftovers[0]), finished);
+}
+
+TEST_F(IngestBatches, KnowCopiesThatWereRenamedAndMovedInThisProgram)
+{
+    const Installed<FollowedCopies> follows;
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    addPhoto("card/DCIM/100/IMG_2.JPG");
+    const IngestOrder order = orderOfAll();
+    run(order);
+    const auto move = [this](const QString &from, const QString &to) {
+        EXPECT_EQ(feMoveItem(path("copies" + from), path("copies" + to)), Result::Ok);
+    };
+    const auto placeOf = [&](int file) {
+        return ImportedCopies().find(order.files[file]).path.sliced(path("copies").size());
+    };
+    QDir(path("copies")).mkpath("Trips/Rome");
+    move("/IMG_1.JPG", "/Trips/Rome/Forum.JPG");
+    move("/Trips/Rome", "/Trips/Roma");
+    move("/IMG_2.JPG", "/IMG_1.JPG"); // doesn't follow the first one
+    move("/Trips", "/Journeys");
+    EXPECT_EQ(placeOf(0), "/Journeys/Roma/Forum.JPG");
+    EXPECT_EQ(placeOf(1), "/IMG_1.JPG");
+    EXPECT_EQ(::rename(path("copies/IMG_1.JPG").toUtf8(), path("copies/Sunset.JPG").toUtf8()), 0);
+    EXPECT_TRUE(isMissing(order.files[1])) << "another program has renamed it";
 }
 
 // The last import was interrupted just after it had copied the raw photo.
@@ -416,7 +464,7 @@ TEST_F(IngestBatches, EndedBeforeAllFilesAreListedLeaveOldPhotosOld)
     EXPECT_TRUE(imported.contains(all[1]));
     EXPECT_FALSE(imported.isNew(all[2]));
     EXPECT_TRUE(run(order).isComplete());
-    EXPECT_EQ(lastDownloadFrom(card), order.listed.addMSecs(-order.listed.time().msec()));
+    EXPECT_EQ(lastDownloadFrom(card), order.listed);
 }
 
 TEST_F(IngestBatches, CopyNothingFromAnotherCardInTheSamePlace)
@@ -482,15 +530,6 @@ TEST_F(IngestBatches, KeepARawPhotoAndItsJpegTogetherIfOneNameIsTaken)
         QDir(path("copies")).removeRecursively();
         QDir(m_folder.path()).mkpath("copies");
     }
-}
-
-// What exiftool reads from a copy.
-QString valueIn(const QString &path, const QString &tag)
-{
-    QProcess tool;
-    tool.start("exiftool", {"-s3", tag, path});
-    EXPECT_TRUE(tool.waitForFinished());
-    return QString(tool.readAll()).trimmed();
 }
 
 TEST_F(IngestBatches, WritePresetAndImageIdBeforeTheNewName)

@@ -1,6 +1,7 @@
 #include "core/files/fileengine.h"
 
 #include "core/base/results.h"
+#include "core/files/filemoves.h"
 #include "platform/files/filelayer.h"
 #include "platform/files/files.h"
 
@@ -198,7 +199,10 @@ Result feMoveItem(const QString &from, const QString &to)
     const QByteArray source = fileSystemPath(from), target = fileSystemPath(to);
     if (source.isNull() || target.isNull())
         return Result::NoPath;
-    return desktopResult(platform::renameNoReplace(source, target));
+    const Result error = desktopResult(platform::renameNoReplace(source, target));
+    if (!error)
+        ask<FileMoves>()->moved(from, to);
+    return error;
 }
 
 Result feMovePathToTrash(const QString &path, QString *inTrash)

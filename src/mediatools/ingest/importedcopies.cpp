@@ -1,17 +1,18 @@
 #include "mediatools/ingest/importedcopies.h"
 
+#include "catalog/media/filekinds.h"
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
-#include "mediatools/ingest/importedfiles.h"
 #include "platform/files/files.h"
 
 #include <QCryptographicHash>
 #include <QScopeGuard>
 #include <algorithm>
 
-// Each entry begins with a zero byte, so that one that a crash has cut off can't spoil the next. It has the
-// size and date of the copy, a hash of its middle, the file's keys, and the path of the copy. The numbers
-// have 16 hexadecimal digits, each followed by a space.
+// Each entry begins with a zero byte, so that one that a crash has cut off can't spoil the next. That of a
+// copy has its size and date, a hash of its middle, the file's keys, and the path of the copy. That of a
+// renamed or moved file has the length of its old path, and then both paths. The numbers have 16 hexadecimal
+// digits, each followed by a space.
 static constexpr char entryStart = 0;
 static constexpr int digitsOfNumber = 16;
 
@@ -45,7 +46,7 @@ static quint64 middleOf(const QByteArray &path, quint64 size, quint64 offset)
 
 ImportedCopies::ImportedCopies()
 {
-    constexpr qsizetype numbersOfCopy = 3;
+    constexpr qsizetype numbersOfMove = 1, numbersOfCopy = 3;
     if (feLoadFile(pathOfList(), &m_list) != Result::Ok)
         return;
     for (qsizetype start = 0; start < m_list.size();) {
@@ -56,8 +57,12 @@ ImportedCopies::ImportedCopies()
         QList<quint64> numbers;
         for (qsizetype digit = 0; digit + digitsOfNumber < pathStart; digit += digitsOfNumber + 1)
             numbers << entry.sliced(digit, digitsOfNumber).toULongLong(nullptr, 16);
+        const QByteArrayView path = pathStart < 0 ? QByteArrayView() : entry.sliced(pathStart);
+        if (numbers.size() == numbersOfMove && numbers[0] < quint64(path.size()))
+            m_moves.push_back({path.first(qsizetype(numbers[0])), path.sliced(qsizetype(numbers[0]))});
         for (qsizetype key = numbersOfCopy; key < numbers.size(); ++key)
-            m_copies.insert(numbers[key], {numbers[0], numbers[1], numbers[2], entry.sliced(pathStart)});
+            m_copies.insert(
+                numbers[key], {numbers[0], numbers[1], numbers[2], path, qsizetype(m_moves.size())});
     }
 }
 
@@ -74,45 +79,55 @@ Result ImportedCopies::add(const IngestFile &file, const QString &copy, const QS
     entry += asDigits(saved.size) + asDigits(quint64(saved.modified)) + asDigits(middle);
     for (const quint64 key : ImportedFiles::keysOf(file))
         entry += asDigits(key);
-    const QString list = pathOfList();
-    const Result error = feCreateFile(list);
-    return error ? error : ImportedFiles::append(list, entry + fileSystemPath(finalPath));
+    return ImportedFiles::append(pathOfList(), entry + fileSystemPath(finalPath));
 }
 
-bool ImportedCopies::Copy::isThere() const
+void FollowedCopies::moved(const QString &from, const QString &to)
 {
-    const QByteArray name = path.toByteArray();
+    const bool mayBeCopy = fteIsPhotoSuffix(to) || fteIsMovieSuffix(to) || fePathIsFolder(to);
+    if (!mayBeCopy || !feFileExists(pathOfList()))
+        return;
+    const QByteArray former = fileSystemPath(from);
+    const QByteArray entry = QByteArray(1, entryStart) + asDigits(quint64(former.size())) + former;
+    ImportedFiles::append(pathOfList(), entry + fileSystemPath(to))
+        .logFailure("remembering the new path of an imported file");
+}
+
+bool ImportedCopies::Saved::isAt(const QByteArray &place) const
+{
     platform::FileId now;
-    if (platform::fileId(name, &now) != 0)
+    if (platform::fileId(place, &now) != 0)
         return false;
     if (now.size == size && quint64(now.modified) == modified)
         return true;
     const quint64 before = size / 2, after = size - before;
-    return (now.size >= size && middleOf(name, size, before) == middle)
-        || (now.size >= after && middleOf(name, size, now.size - after) == middle);
+    return (now.size >= size && middleOf(place, size, before) == middle)
+        || (now.size >= after && middleOf(place, size, now.size - after) == middle);
 }
 
-QList<ImportedCopies::Copy> ImportedCopies::copiesOf(const IngestFile &file) const
+QByteArray ImportedCopies::placeOf(const Saved &copy) const
 {
-    QList<Copy> copies;
-    for (const quint64 key : ImportedFiles::keysOf(file))
-        copies << m_copies.values(key);
-    return copies;
-}
-
-QString ImportedCopies::copyIn(const QString &folder, const IngestFile &file) const
-{
-    const QByteArray wanted = fileSystemPath(folder);
-    for (const Copy &copy : copiesOf(file)) {
-        const QByteArray path = copy.path.toByteArray();
-        if (platform::folderOf(path) == wanted && copy.isThere())
-            return fileNameText(path);
+    QByteArray place = copy.path.toByteArray();
+    if (copy.isAt(place))
+        return place;
+    for (size_t next = size_t(copy.movesBefore); next < m_moves.size(); ++next) {
+        const auto &[from, to] = m_moves[next];
+        if (place.startsWith(from) && (place.size() == from.size() || place[from.size()] == '/'))
+            place.replace(0, from.size(), to);
     }
-    return {};
+    return copy.isAt(place) ? place : QByteArray();
 }
 
-bool ImportedCopies::areGone(const IngestFile &file) const
+ImportedCopies::Copy ImportedCopies::find(const IngestFile &file, const QString &folder) const
 {
-    const QList<Copy> copies = copiesOf(file);
-    return !copies.isEmpty() && std::ranges::none_of(copies, &Copy::isThere);
+    Copy found;
+    for (const quint64 key : ImportedFiles::keysOf(file)) {
+        for (const Saved &copy : m_copies.values(key)) {
+            found.state = State::Missing;
+            const QByteArray place = placeOf(copy);
+            if (!place.isNull() && (folder.isNull() || platform::folderOf(place) == fileSystemPath(folder)))
+                return {m_finished.contains(file) ? State::Finished : State::Unfinished, fileNameText(place)};
+        }
+    }
+    return found;
 }

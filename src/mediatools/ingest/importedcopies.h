@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/base/results.h"
-#include "mediatools/ingest/ingestdevice.h"
+#include "core/files/filemoves.h"
+#include "mediatools/ingest/importedfiles.h"
 
 #include <QMultiHash>
 
@@ -10,25 +10,43 @@
 // Can be used on any thread.
 class ImportedCopies {
 public:
-    ImportedCopies(); // reads the list
+    ImportedCopies(); // reads the lists
+
+    enum class State {
+        Unknown, // never imported, or by an earlier version that didn't remember where it saved the copy
+        Missing, // deleted, or renamed, moved or replaced by another program
+        Unfinished, // left by an interrupted import, so the next one may still change it
+        Finished, // only people may change it
+    };
+    struct Copy {
+        State state = State::Unknown;
+        QString path = {};
+    };
+    // Says what an import already has of a file, from any device. Looks for the copy on its disk, or only in
+    // this folder. People may have changed its metadata.
+    Copy find(const IngestFile &file, const QString &folder = {}) const;
 
     // Call this just before the copy gets its final path, so that a crash in between does no harm.
     static Result add(const IngestFile &file, const QString &copy, const QString &finalPath);
-    // These look for the copies on their disks. People may have changed their metadata since.
-    QString copyIn(const QString &folder, const IngestFile &file) const; // null if there is none
-    // False if nothing is known about them, because earlier versions of the program didn't remember where
-    // they were saved.
-    bool areGone(const IngestFile &file) const;
 
 private:
-    struct Copy {
+    struct Saved {
         quint64 size, modified, middle; // see middleOf()
         QByteArrayView path;
+        qsizetype movesBefore; // the number of moves in the list before this copy
 
-        bool isThere() const;
+        bool isAt(const QByteArray &place) const;
     };
-    QList<Copy> copiesOf(const IngestFile &file) const;
+    QByteArray placeOf(const Saved &copy) const; // null if it is missing
 
     QByteArray m_list;
-    QMultiHash<quint64, Copy> m_copies; // by ImportedFiles::keysOf()
+    QMultiHash<quint64, Saved> m_copies; // by ImportedFiles::keysOf()
+    std::vector<std::pair<QByteArrayView, QByteArrayView>> m_moves; // from and to; the oldest first
+    const ImportedFiles m_finished = ImportedFiles::ofAllDevices();
+};
+
+// Notes where people move the copies, and folders that may contain some, in this program.
+class FollowedCopies : public FileMoves {
+public:
+    void moved(const QString &from, const QString &to) override;
 };

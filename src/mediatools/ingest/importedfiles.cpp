@@ -3,13 +3,31 @@
 #include "core/base/bytes.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
-#include "mediatools/ingest/lastdownloads.h"
+#include "core/preferences/pref.h"
 
 #include <QCryptographicHash>
 #include <QDir>
 #include <mutex>
 
+static Pref<QString> dateOf(const QString &identity)
+{
+    return Pref<QString>{"TICDT-" + identity};
+}
+
+QDateTime lastDownloadFrom(const QString &identity)
+{
+    QDateTime date = QDateTime::fromString(dateOf(identity).get(), Qt::ISODate);
+    date.setTimeSpec(Qt::UTC);
+    return date;
+}
+
+void rememberDownloadFrom(const QString &identity, const QDateTime &when)
+{
+    dateOf(identity).set(when.toString(Qt::ISODate));
+}
+
 static const QString oldByDate = "old"; // files that may or may not have been imported
+static constexpr qsizetype lengthOfName = 32; // of a device's list, which is named after a hash
 
 QString ImportedFiles::pathOfList(const QString &name)
 {
@@ -38,15 +56,30 @@ QSet<quint64> ImportedFiles::keysOf(const IngestFile &file, const QString &kind)
     return {key("Unix", file.modified), key("local", file.modifiedLocally)};
 }
 
+bool ImportedFiles::readList(const QString &path)
+{
+    QByteArray list;
+    const bool isThere = feLoadFile(path, &list) == Result::Ok;
+    for (ByteReader reader(list);
+         reader.left() >= qsizetype(sizeof(quint64));) // a crash can leave half a key
+        m_keys.insert(reader.u64());
+    return isThere;
+}
+
 ImportedFiles ImportedFiles::of(const QString &identity)
 {
     ImportedFiles imported;
-    QByteArray list;
-    const bool isThere = feLoadFile(listOf(identity), &list) == Result::Ok;
-    imported.m_hasOnlyDate = !isThere && lastDownloadFrom(identity).isValid();
-    for (ByteReader reader(list);
-         reader.left() >= qsizetype(sizeof(quint64));) // a crash can leave half a key
-        imported.m_keys.insert(reader.u64());
+    if (!imported.readList(listOf(identity)) && lastDownloadFrom(identity).isValid())
+        imported.m_keys.insert(oldFilesAreMissing);
+    return imported;
+}
+
+ImportedFiles ImportedFiles::ofAllDevices()
+{
+    ImportedFiles imported;
+    const QDir lists(pathOfList({}));
+    for (const QString &list : lists.entryList({QString(lengthOfName, '?')}, QDir::Files))
+        imported.readList(lists.filePath(list));
     return imported;
 }
 
@@ -57,26 +90,11 @@ static std::mutex &changing()
     return mutex;
 }
 
-Result ImportedFiles::addKeys(const QString &identity, const QSet<quint64> &keys, Adds what)
-{
-    const std::lock_guard lock(changing());
-    const ImportedFiles before = of(identity);
-    QSet<quint64> all = before.m_keys + keys;
-    if (what == Adds::OldFiles)
-        all.remove(oldFilesAreMissing);
-    else if (before.m_hasOnlyDate)
-        all.insert(oldFilesAreMissing);
-    ByteWriter writer;
-    for (const quint64 key : std::as_const(all))
-        writer.u64(key);
-    return feSaveFileItself(listOf(identity), writer.result(), true);
-}
-
 Result ImportedFiles::append(const QString &list, const QByteArray &entries, quint64 sizeOfEntry)
 {
     const std::lock_guard lock(changing());
     int file;
-    if (const Result error = feOpenExistingFilePath(list, &file, true))
+    if (const Result error = feCreateAndOpenFile(list, &file))
         return error;
     const quint64 end = feGetEOF(file) / sizeOfEntry * sizeOfEntry;
     const Result error = feWriteToFile(file, end, entries.size(), entries.data());
@@ -88,9 +106,9 @@ Result ImportedFiles::append(const QString &list, const QByteArray &entries, qui
 Result ImportedFiles::add(const QString &identity, const IngestFile &file)
 {
     const QString list = listOf(identity);
-    if (!feFileExists(list))
-        return addKeys(identity, keysOf(file), Adds::ImportedFiles);
     ByteWriter writer;
+    if (!feFileExists(list) && of(identity).needsOldFiles())
+        writer.u64(oldFilesAreMissing);
     for (const quint64 key : keysOf(file))
         writer.u64(key);
     return append(list, writer.result(), sizeof(quint64));
@@ -98,19 +116,22 @@ Result ImportedFiles::add(const QString &identity, const IngestFile &file)
 
 void ImportedFiles::beginList(const QString &identity, const QList<IngestFile> &allFiles)
 {
-    const ImportedFiles imported = of(identity);
-    if (!imported.m_hasOnlyDate && !imported.needsOldFiles())
+    const std::lock_guard lock(changing());
+    ImportedFiles imported = of(identity);
+    if (!imported.m_keys.remove(oldFilesAreMissing))
         return;
     const QDateTime last = lastDownloadFrom(identity);
-    QSet<quint64> keys;
     for (const IngestFile &file : allFiles) {
         if (file.bestDate() <= last)
-            keys += keysOf(file, oldByDate);
+            imported.m_keys += keysOf(file, oldByDate);
     }
-    addKeys(identity, keys, Adds::OldFiles).logFailure("starting a list of imported files");
+    ByteWriter writer;
+    for (const quint64 key : std::as_const(imported.m_keys))
+        writer.u64(key);
+    feSaveFileItself(listOf(identity), writer.result(), true).logFailure("starting a list of imported files");
 }
 
 bool ImportedFiles::isNew(const IngestFile &file) const
 {
-    return !m_hasOnlyDate && !contains(file) && !m_keys.intersects(keysOf(file, oldByDate));
+    return !needsOldFiles() && !contains(file) && !m_keys.intersects(keysOf(file, oldByDate));
 }

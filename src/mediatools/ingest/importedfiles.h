@@ -10,12 +10,13 @@
 class ImportedFiles {
 public:
     static ImportedFiles of(const QString &identity);
+    static ImportedFiles ofAllDevices();
     static Result add(const QString &identity, const IngestFile &file);
     // Earlier versions stored only the date of the last import. Until a device has a list, that date decides
     // which of its files count as old. Call this when all files are known.
     static void beginList(const QString &identity, const QList<IngestFile> &allFiles);
-    // Whether an import has started the list before beginList() could. Until that is called, the stored date
-    // must not change.
+    // Whether beginList() must still be called. Until then, no file is new, and the stored date must not
+    // change.
     bool needsOldFiles() const { return m_keys.contains(oldFilesAreMissing); }
 
     bool contains(const IngestFile &file) const { return m_keys.intersects(keysOf(file)); }
@@ -30,10 +31,13 @@ public:
 
 private:
     static constexpr quint64 oldFilesAreMissing = 0; // takes the place of a file in the list
-    enum class Adds { ImportedFiles, OldFiles };
 
-    static Result addKeys(const QString &identity, const QSet<quint64> &keys, Adds what);
+    bool readList(const QString &path); // false if there is none
 
-    bool m_hasOnlyDate = false; // an earlier version imported, and beginList() hasn't been called yet
     QSet<quint64> m_keys;
 };
+
+// The date of the last complete import from a device; invalid if there was none. It is civil time, like the
+// dates of files. Newer files weren't copied yet. Any thread.
+QDateTime lastDownloadFrom(const QString &identity);
+void rememberDownloadFrom(const QString &identity, const QDateTime &when);

@@ -1,5 +1,7 @@
 #include "mediatools/ingest/ingestbatch.h"
 
+#include "catalog/items/captureitem.h"
+#include "catalog/items/nametemplate.h"
 #include "catalog/media/filekinds.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -10,11 +12,9 @@
 #include "core/files/sidecars.h"
 #include "core/files/targetfolder.h"
 #include "mediatools/ingest/batch.texts.h"
-#include "mediatools/ingest/commonnumbers.h"
 #include "mediatools/ingest/importedcopies.h"
-#include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestdownloads.h"
-#include "mediatools/ingest/ingestnames.h"
+#include "mediatools/renaming/filenumbers.h"
 #include "metadata/writing/exiftoolwriting.h"
 #include "metadata/writing/metadatawriter.h"
 #include "metadata/xmp/xmpsidecar.h"
@@ -38,112 +38,30 @@ QString folderFor(const TargetFolder &target, int scheme, const IngestFile &file
     return target.path() + '/' + dated;
 }
 
-struct Changed {
-    QString sidecar; // created by this import, or null; others next to the copy belong to older files
-    QString trouble; // a message for people; null if none
-};
-
-Changed addMetadata(const IngestOrder &order, const QString &path)
+// Returns a message for people if something couldn't be written; otherwise null.
+QString addMetadata(const IngestOrder &order, const QString &path)
 {
-    QStringList missing = {sidecarFilePathAppend(path), sidecarFilePath(path)};
-    missing.removeIf([](const QString &sidecar) { return sidecar.isNull() || feFileExists(sidecar); });
     const QString name = QFileInfo(path).fileName();
-    Changed changed;
+    QString trouble;
     if (const Result error = xmpWriteMultiple(path, order.xmpPreset)) {
         TavLog(Text::ErrorWritingPreset(int(error), path));
-        changed.trouble = Text::PresetNotWritten(name, resultText(error));
+        trouble = Text::PresetNotWritten(name, resultText(error));
     }
     if (order.addsImageIds && fteIsPhotoSuffix(path)) {
         const QString id = QUuid::createUuid().toString(QUuid::Id128);
         if (const Result error = exifToolWriteUniquePhotoID(path, id)) {
             TavLog(formatText("error %i writing an Image Id to %@", {int(error), path}));
-            if (changed.trouble.isNull())
-                changed.trouble = Text::ImageIdNotWritten(name, resultText(error));
+            if (trouble.isNull())
+                trouble = Text::ImageIdNotWritten(name, resultText(error));
         }
     }
-    const auto made = std::ranges::find_if(missing, feFileExists);
-    if (made != missing.end())
-        changed.sidecar = *made;
-    return changed;
-}
-
-// Two raw files that differ only in their extension can't both use "photo.xmp".
-QString newSidecarPath(const QString &from, const QString &sidecar, const QString &to)
-{
-    const QString place = placeForSidecar(sidecar, to);
-    return sidecar == sidecarFilePathAppend(from) || feFileExists(place) ? sidecarFilePathAppend(to) : place;
-}
-
-// Renames the sidecar first. If its new name is taken, both files keep their old names.
-Result moveWithSidecar(const QString &from, const QString &sidecar, const QString &to)
-{
-    if (sidecar.isNull()) {
-        const Result error = feMoveItem(from, to);
-        if (!error)
-            leaveSidecarToOwners(to);
-        return error;
-    }
-    const QString newSidecar = newSidecarPath(from, sidecar, to);
-    Result error = feFileExists(to) ? Result(Result::FileExistsAlready) : feMoveItem(sidecar, newSidecar);
-    if (error)
-        return error;
-    error = feMoveItem(from, to);
-    if (error)
-        feMoveItem(newSidecar, sidecar).logFailure("restoring the name of a sidecar");
-    else
-        ask<Sidecars>()->renamed(newSidecar, to);
-    return error;
-}
-
-void rememberCopy(const IngestFile &file, const QString &copy, const QString &finalPath)
-{
-    ImportedCopies::add(file, copy, finalPath).logFailure("remembering where an imported file was saved");
-}
-
-// An import may change copies that an interrupted one has left unfinished, but nothing else that was there
-// before.
-IngestLeftovers leftoversOf(const IngestOrder &order)
-{
-    const auto find = [imported = ImportedFiles::of(order.device->identity()), copies = ImportedCopies()](
-                          const IngestFile &file, const QString &folder) {
-        return imported.contains(file) ? QString() : copies.copyIn(folder, file);
-    };
-    const bool changesCopies = order.writesMetadata() || !order.nameTemplate.isEmpty();
-    return {.find = find, .remember = rememberCopy, .includeAnyCopy = !changesCopies};
-}
-
-// Renames the file and updates `path`. If the name is taken, adds a number. Files that already have the name
-// or would get the same number again are left alone.
-Result giveName(const QString &name, const IngestFile &file, const QString &sidecar, CommonNumbers &numbers,
-    QString *path)
-{
-    constexpr int mostNumbers = 100;
-    const QString wanted = feAcceptedPath(QFileInfo(*path).path() + '/' + name);
-    const QString base = wanted.first(extensionStart(wanted)), suffix = wanted.sliced(base.size());
-    const QString oldBase = path->first(extensionStart(*path)); // a raw photo's JPEG has it, too
-    const auto numbered = [&](int number) { return number ? base + ' ' + QString::number(number) : base; };
-    const int first = numbers.numberFor(file, [&](int number, const QString &extension) {
-        return numbered(number) != oldBase && feFileExists(numbered(number) + extension);
-    });
-    Result error = Result::FileExistsAlready;
-    for (int number = first; number <= mostNumbers && error == Result::FileExistsAlready; ++number) {
-        const QString target = numbered(number) + suffix;
-        rememberCopy(file, *path, target);
-        if (target == *path)
-            return Result::Ok;
-        error = moveWithSidecar(*path, sidecar, target);
-        if (!error)
-            *path = target;
-    }
-    if (error)
-        TavLog(formatText("error %@ renaming to %@", {resultText(error), *path}));
-    return error;
+    return trouble;
 }
 
 // Ratings and captions of raw photos are stored in XMP sidecars. Another photo beside the copy may use a
 // sidecar of the same name. Whether it would use this one depends on the content, so that must be there
-// first.
-Changed copySidecar(IngestDevice &device, const IngestDownloads::Download &download)
+// first. Returns a message for people if the sidecar is missing; otherwise null.
+QString copySidecar(IngestDevice &device, const IngestDownloads::Download &download)
 {
     const IngestFile sidecar = device.sidecarOf(download.file);
     if (download.wasThere && (sidecar.path.isEmpty() || !sidecarsWithValues(download.path).isEmpty()))
@@ -157,22 +75,21 @@ Changed copySidecar(IngestDevice &device, const IngestDownloads::Download &downl
         sidecar.name.compare(sidecarFilePathAppend(download.file.name), Qt::CaseInsensitive) == 0;
     QString path = sidecarFilePathAppend(download.path);
     if (const Result error = device.fetch(sidecar, path, nobody))
-        return {{}, Text::SidecarNotCopied(sidecar.name, resultText(error))};
+        return Text::SidecarNotCopied(sidecar.name, resultText(error));
     const QString place = isAppended ? path : placeForSidecar(path, download.path);
     if (place != path && feMoveItem(path, place) == Result::Ok)
         path = place;
     ask<Sidecars>()->renamed(path, download.path); // the copy may have a number in its name
     if (!canBeShared(path, download.path))
         leaveSidecarToOwners(download.path);
-    return {path, {}};
+    return {};
 }
 
-// Returns the copies. `trouble` gets a message for people if one is missing.
-QStringList copyOtherSidecars(
-    IngestDevice &device, const IngestDownloads::Download &download, QString *trouble)
+// Returns a message for people if one is missing; otherwise null.
+QString copyOtherSidecars(IngestDevice &device, const IngestDownloads::Download &download)
 {
     const QFileInfo copy(download.path);
-    QStringList copied;
+    QString trouble;
     for (const IngestFile &sidecar : device.otherSidecarsOf(download.file)) {
         platform::CopyObserver nobody;
         const QString path =
@@ -181,12 +98,10 @@ QStringList copyOtherSidecars(
         // A photo and its video can share one, which then came with the first of them.
         const bool isThere = error == Result::FileExistsAlready
             && (download.wasThere || canBeShared(sidecar.name, download.file.name));
-        if (!error)
-            copied << path;
-        else if (!isThere && trouble->isNull())
-            *trouble = Text::SidecarNotCopied(sidecar.name, resultText(error));
+        if (error && !isThere && trouble.isNull())
+            trouble = Text::SidecarNotCopied(sidecar.name, resultText(error));
     }
-    return copied;
+    return trouble;
 }
 
 // The running import, with copies whose metadata is still being written and a report on the finished ones.
@@ -195,11 +110,11 @@ public:
     Batch(const IngestOrder &order, const std::function<void(const IngestFile &)> &arrived)
         : m_order(order)
         , m_arrived(arrived)
-        , m_names(order.nameTemplate, order.startNumber)
-        , m_numbers(order.files)
+        , m_template(order.nameTemplate)
     {
     }
 
+    IngestPlan plan();
     void take(const IngestDownloads::Download &download);
     void note(const QString &why, const QString &name);
     void finish(size_t mostLeft = 0);
@@ -209,30 +124,44 @@ private:
     struct Copy {
         IngestFile file;
         QString path;
-        Changed withSidecar; // about the sidecar copied with the file
-        QStringList otherSidecars;
-        std::shared_future<Changed> metadata; // invalid if no metadata is written
+        QStringList troubles; // messages for people, the first one first; null if there is none
+        std::shared_future<QString> metadata; // invalid if no metadata is written
     };
 
-    std::shared_future<Changed> lastWithNameOf(const QString &path) const;
+    std::shared_future<QString> lastWithNameOf(const QString &path) const;
     void finish(Copy &copy);
 
     const IngestOrder &m_order;
     const std::function<void(const IngestFile &)> &m_arrived;
-    IngestNames m_names;
-    CommonNumbers m_numbers; // for new names that are taken
+    const NameTemplate m_template;
+    FileNumbers m_numbers; // in the order in which the files arrive
+    const ImportedCopies m_earlier;
     std::deque<Copy> m_copies;
     qsizetype m_imported = 0;
     IngestReport m_report;
 };
 
+IngestPlan Batch::plan()
+{
+    const bool renames = !m_order.nameTemplate.isEmpty();
+    IngestPlan plan{.changesCopies = renames || m_order.writesMetadata(), .earlier = &m_earlier};
+    if (renames)
+        plan.nameFor = [this](const IngestFile &file, const QString &copy) {
+            const VextalItemCapture item({file.name, copy, file.created, file.captured, file.maker,
+                file.model, m_order.device->name()});
+            const QString folder = QFileInfo(fileNameText(file.path)).path();
+            return m_template.newItemName(item, m_numbers.ofFile(folder, file.name), m_order.startNumber);
+        };
+    return plan;
+}
+
 // Finds the last running copy that differs only in its extension, because the two may share a sidecar.
-std::shared_future<Changed> Batch::lastWithNameOf(const QString &path) const
+std::shared_future<QString> Batch::lastWithNameOf(const QString &path) const
 {
     const auto nameOf = [](const QString &path) { return feCreateSidecarFilePath(path, "xmp"); };
     const auto last = std::find_if(m_copies.rbegin(), m_copies.rend(),
         [name = nameOf(path), &nameOf](const Copy &copy) { return nameOf(copy.path) == name; });
-    return last == m_copies.rend() ? std::shared_future<Changed>() : last->metadata;
+    return last == m_copies.rend() ? std::shared_future<QString>() : last->metadata;
 }
 
 // exiftool takes longer than copying, so change several photos at once, but never two that might use the same
@@ -240,8 +169,12 @@ std::shared_future<Changed> Batch::lastWithNameOf(const QString &path) const
 void Batch::take(const IngestDownloads::Download &download)
 {
     constexpr size_t writtenAtOnce = 4;
-    Copy copy{download.file, download.path, copySidecar(*m_order.device, download)};
-    copy.otherSidecars = copyOtherSidecars(*m_order.device, download, &copy.withSidecar.trouble);
+    const QString notRenamed = download.renaming == Result::Ok
+        ? QString()
+        : Text::NameNotGiven(
+            QFileInfo(download.path).fileName(), download.newName, resultText(download.renaming));
+    Copy copy{download.file, download.path,
+        {copySidecar(*m_order.device, download), copyOtherSidecars(*m_order.device, download), notRenamed}};
     if (m_order.writesMetadata())
         copy.metadata = std::async(
             std::launch::async, [this, path = download.path, before = lastWithNameOf(download.path)] {
@@ -264,34 +197,16 @@ void Batch::finish(size_t mostLeft)
 void Batch::finish(Copy &copy)
 {
     const IngestFile &file = copy.file;
-    Changed changed = copy.withSidecar;
-    if (copy.metadata.valid()) {
-        lastWithNameOf(copy.path).wait(); // that copy may still be checking the sidecar that is renamed next
-        const Changed &written = copy.metadata.get();
-        changed.sidecar = changed.sidecar.isNull() ? written.sidecar : changed.sidecar;
-        changed.trouble = changed.trouble.isNull() ? written.trouble : changed.trouble;
-    }
-    if (m_order.nameTemplate.isEmpty()) {
-        rememberCopy(file, copy.path, copy.path);
-    } else {
-        const VextalItemCapture item({file.name, copy.path, file.created, file.captured, file.maker,
-            file.model, m_order.device->name()});
-        const QString name = m_names.nameFor(item, QFileInfo(fileNameText(file.path)).path());
-        const QString before = copy.path;
-        const Result error = giveName(name, file, changed.sidecar, m_numbers, &copy.path);
-        for (const QString &sidecar : std::as_const(copy.otherSidecars)) {
-            const QString renamed = sidecarAfterRenaming(sidecar, before, copy.path);
-            if (renamed != sidecar)
-                moveSidecar(sidecar, renamed).logFailure("renaming a sidecar with its imported file");
-        }
-        if (error && changed.trouble.isNull())
-            changed.trouble = Text::NameNotGiven(QFileInfo(copy.path).fileName(), name, resultText(error));
-    }
-    if (!changed.trouble.isNull() && m_report.unchanged++ == 0)
-        m_report.whyUnchanged = changed.trouble;
+    if (copy.metadata.valid())
+        copy.troubles << copy.metadata.get();
+    copy.troubles.removeAll(QString());
+    if (!copy.troubles.isEmpty() && m_report.unchanged++ == 0)
+        m_report.whyUnchanged = copy.troubles.first();
     m_report.lastFile = copy.path;
     ++m_imported;
-    // Do this now. After a crash, people would import these files again.
+    // New metadata has changed its size. After a crash, people would import these files again.
+    ImportedCopies::add(file, copy.path, copy.path)
+        .logFailure("remembering where an imported file was saved");
     ImportedFiles::add(m_order.device->identity(), file).logFailure("remembering an imported file");
     m_arrived(file);
 }
@@ -311,7 +226,7 @@ IngestReport Batch::report(Result result)
     m_report.missing = m_order.files.size() - m_imported;
     m_report.unread = m_order.device->unread();
     if (!m_order.nameTemplate.isEmpty())
-        m_report.nextStartNumber = m_names.nextStartNumber();
+        m_report.nextStartNumber = NameTemplate::counterText(m_order.startNumber, m_numbers.next());
     return m_report;
 }
 }
@@ -329,7 +244,7 @@ IngestReport ingest(
     IngestDownloads downloads(
         order.device, order.files,
         [&](const IngestFile &file) { return folderFor(target, order.subFolders, file); }, progress,
-        leftoversOf(order));
+        batch.plan());
     while (const auto download = downloads.next()) {
         if (download->result == Result::Ok) {
             batch.take(*download);

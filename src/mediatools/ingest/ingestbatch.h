@@ -1,15 +1,16 @@
 #pragma once
 
 #include "core/feedback/progress.h"
+#include "core/values/dates.h"
 #include "mediatools/ingest/datedfolders.h"
 #include "mediatools/ingest/ingestdevice.h"
-#include "mediatools/ingest/lastdownloads.h"
 
 // One import: what to copy from a device, where to, and what to change in each copy.
 struct IngestOrder {
     IngestDevice::Ref device;
     QList<IngestFile> files;
-    QDateTime listed = civilTimeNow(); // when the device was opened; newer files may be missing from `files`
+    // When the device was opened. Newer files may be missing from `files`.
+    QDateTime listed = civilFromUnixTime(QDateTime::currentSecsSinceEpoch());
     QString destination;
     int subFolders = DatedFolders::None; // a DatedFolders::Scheme
     QString xmpPreset = {}; // the XML of the preset; null for none

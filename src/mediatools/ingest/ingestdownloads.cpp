@@ -31,14 +31,14 @@ struct Job {
         : file(file)
         , folder(folder)
         , name(safeName(file.name))
-        , suffix(name.sliced(extensionStart(name)))
-        , copy(platform::hiddenNameBeside(fileSystemPath(folder + '/')) + fileSystemPath(suffix))
+        , copy(platform::hiddenNameBeside(fileSystemPath(folder + '/'))
+              + fileSystemPath(name.sliced(extensionStart(name))))
     {
     }
 
     IngestFile file;
     const TargetFolder folder;
-    const QString name, suffix;
+    const QString name;
     platform::UnfinishedFile copy;
     Result result = Result::Ok;
     bool isDone = false;
@@ -47,13 +47,14 @@ struct Job {
 
 struct IngestDownloads::Private : platform::CopyObserver {
     Private(const IngestDevice::Ref &device, const QList<IngestFile> &files, FolderFor folder,
-        Progress &progress, IngestLeftovers leftovers)
+        Progress &progress, IngestPlan plan)
         : device(device)
         , files(files)
         , folderFor(std::move(folder))
         , progress(progress)
-        , leftovers(std::move(leftovers))
+        , plan(std::move(plan))
         , numbers(files)
+        , numbersOfNewNames(files)
     {
     }
 
@@ -61,7 +62,7 @@ struct IngestDownloads::Private : platform::CopyObserver {
     const QList<IngestFile> files;
     const FolderFor folderFor;
     Progress &progress;
-    const IngestLeftovers leftovers;
+    const IngestPlan plan;
     std::atomic<quint64> bytesDone = 0;
     std::atomic<bool> isEnded = false;
 
@@ -70,7 +71,7 @@ struct IngestDownloads::Private : platform::CopyObserver {
     std::deque<Job> jobs; // starts with the one that next() returns next; used only by next()
     qsizetype begun = 0; // the number of files whose job was created
     std::deque<Job *> waiting;
-    CommonNumbers numbers; // used only by next()
+    CommonNumbers numbers, numbersOfNewNames; // used only by next()
     std::vector<std::thread> threads;
     std::set<QByteArray> lastingFolders; // folders known to be on the disk; used only by next()
 
@@ -84,8 +85,10 @@ struct IngestDownloads::Private : platform::CopyObserver {
     int makeLast(const QString &folder);
     void run();
     void copy(Job &job);
-    bool isCopyOf(const Job &job, const QString &path) const;
-    int giveName(Job &job, Download *download);
+    bool isSameAs(const Job &job, const QString &path) const;
+    QString usableCopyOf(const Job &job) const;
+    int finish(Job &job, Download *download);
+    int giveName(Job &job, const QString &name, CommonNumbers &numbers, Download *download);
 };
 
 void IngestDownloads::Private::begin(const IngestFile &file)
@@ -147,9 +150,12 @@ void IngestDownloads::Private::copy(Job &job)
         isWanted, [&](crashGuardBlock &helper) { addCaptureFacts(path, helper, isWanted, &job.file); });
 }
 
-// False for the file on the device itself, since people can import into the folder that they import from.
-bool IngestDownloads::Private::isCopyOf(const Job &job, const QString &path) const
+// Whether the import can use this file instead of the new copy. False for the file on the device itself,
+// since people can import into the folder that they import from.
+bool IngestDownloads::Private::isSameAs(const Job &job, const QString &path) const
 {
+    if (plan.changesCopies)
+        return false;
     platform::FileId original, there;
     const QByteArray source = fileSystemPath(device->folder()) + '/' + job.file.path;
     const bool isOriginal = platform::fileId(source, &original, true) == 0
@@ -157,11 +163,44 @@ bool IngestDownloads::Private::isCopyOf(const Job &job, const QString &path) con
     return !isOriginal && feHasCopy(fileNameText(job.copy.path()), path, [](quint64) { return true; });
 }
 
-int IngestDownloads::Private::giveName(Job &job, Download *download)
+// Returns the path of a copy in the folder, perhaps under another name; null if there is none.
+QString IngestDownloads::Private::usableCopyOf(const Job &job) const
 {
+    using State = ImportedCopies::State;
+    if (!plan.earlier)
+        return {};
+    const auto [state, path] = plan.earlier->find(job.file, job.folder.path());
+    const bool isUsable = state == State::Unfinished || (state == State::Finished && isSameAs(job, path));
+    return isUsable ? path : QString();
+}
+
+// If the new name is impossible, the copy keeps the file's own.
+int IngestDownloads::Private::finish(Job &job, Download *download)
+{
+    if (plan.nameFor) {
+        download->newName = plan.nameFor(job.file, fileNameText(job.copy.path()));
+        download->renaming = desktopResult(giveName(job, download->newName, numbersOfNewNames, download));
+    }
+    const bool hasName = plan.nameFor && download->renaming == Result::Ok;
+    int error = hasName ? 0 : giveName(job, job.name, numbers, download);
+    if (error)
+        return error;
+    error = platform::flushFolder(fileSystemPath(job.folder.path()));
+    if (error && !download->wasThere) {
+        feDeleteFileAtPath(download->path).logFailure("removing a copy that was not flushed");
+        job.copy.wasNotFlushed();
+    }
+    return error;
+}
+
+int IngestDownloads::Private::giveName(
+    Job &job, const QString &name, CommonNumbers &commonNumbers, Download *download)
+{
+    constexpr int mostNumbersOfNewNames = 100;
     if (!job.folder.isThere())
         return ENOENT;
-    const QString start = feAcceptedPath(job.folder.path() + '/' + job.name).chopped(job.suffix.size());
+    const QString wanted = feAcceptedPath(job.folder.path() + '/' + name);
+    const QString start = wanted.first(extensionStart(wanted)), suffix = wanted.sliced(start.size());
     const auto numbered = [&](int number, const QString &suffix) {
         return start + (number ? ' ' + QString::number(number) : QString()) + suffix;
     };
@@ -169,39 +208,35 @@ int IngestDownloads::Private::giveName(Job &job, Download *download)
         platform::FileId taken;
         return platform::fileId(fileSystemPath(numbered(number, safeName(extension))), &taken) == 0;
     };
-    const QString leftover = leftovers.find ? leftovers.find(job.file, job.folder.path()) : QString();
+    QString there = usableCopyOf(job);
     const auto isThere = [&](int number) {
-        const QString path = numbered(number, job.suffix);
-        download->wasThere = path == leftover || (leftovers.includeAnyCopy && isCopyOf(job, path));
-        return download->wasThere;
+        const QString path = numbered(number, suffix);
+        if (path != there && !isSameAs(job, path))
+            return false;
+        there = path;
+        return true;
     };
-    int number = numbers.numberFor(job.file, isTaken, isThere);
-    download->path = leftover.isNull() ? numbered(number, job.suffix) : leftover;
-    download->wasThere |= !leftover.isNull();
-    if (download->wasThere) {
+    int number = commonNumbers.numberFor(job.file, isTaken, isThere);
+    if (!there.isNull()) {
+        download->path = there;
+        download->wasThere = true;
         job.copy.giveUp();
-        return platform::flushFolder(fileSystemPath(job.folder.path()));
+        return 0;
     }
     int error = EEXIST;
-    for (; error == EEXIST; ++number) {
-        download->path = numbered(number, job.suffix);
-        if (leftovers.remember)
-            leftovers.remember(job.file, fileNameText(job.copy.path()), download->path);
+    while (error == EEXIST && (name != download->newName || number <= mostNumbersOfNewNames)) {
+        download->path = numbered(number++, suffix);
+        if (plan.earlier)
+            ImportedCopies::add(job.file, fileNameText(job.copy.path()), download->path)
+                .logFailure("remembering where an imported file is saved");
         error = platform::renameNoReplace(job.copy.path(), fileSystemPath(download->path));
-    }
-    if (error)
-        return error;
-    error = platform::flushFolder(fileSystemPath(job.folder.path()));
-    if (error) {
-        feDeleteFileAtPath(download->path).logFailure("removing a copy that was not flushed");
-        job.copy.wasNotFlushed();
     }
     return error;
 }
 
 IngestDownloads::IngestDownloads(const IngestDevice::Ref &device, const QList<IngestFile> &files,
-    FolderFor folder, Progress &progress, IngestLeftovers leftovers)
-    : d(new Private(device, files, std::move(folder), progress, std::move(leftovers)))
+    FolderFor folder, Progress &progress, IngestPlan plan)
+    : d(new Private(device, files, std::move(folder), progress, std::move(plan)))
 {
 }
 
@@ -232,7 +267,7 @@ std::optional<IngestDownloads::Download> IngestDownloads::next()
     }
     Download download{job.file, job.result, {}};
     if (download.result == Result::Ok)
-        download.result = desktopResult(d->giveName(job, &download));
+        download.result = desktopResult(d->finish(job, &download));
     if (download.result != Result::Ok)
         job.copy.giveUp();
     d->jobs.pop_front();

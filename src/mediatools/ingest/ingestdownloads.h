@@ -1,16 +1,17 @@
 #pragma once
 
 #include "core/feedback/progress.h"
-#include "mediatools/ingest/ingestdevice.h"
+#include "mediatools/ingest/importedcopies.h"
 
 #include <optional>
 
-// Copies that an interrupted import has left in the folder. They are used instead of new ones.
-struct IngestLeftovers {
-    std::function<QString(const IngestFile &, const QString &folder)> find = {}; // a path, or null
-    // Called just before a new copy gets its path.
-    std::function<void(const IngestFile &, const QString &copy, const QString &finalPath)> remember = {};
-    bool includeAnyCopy = true; // every file with the same name and content counts
+// What an import does with its copies.
+struct IngestPlan {
+    // Returns a new name for a file that was copied to this path. Null if files keep their names.
+    std::function<QString(const IngestFile &, const QString &copy)> nameFor = {};
+    // If false, the same file isn't copied to a folder twice. If true, only unfinished copies are used.
+    bool changesCopies = false;
+    const ImportedCopies *earlier = nullptr; // null if copies aren't remembered
 };
 
 // Copies files from a device and returns them in list order, while the next ones are already being copied.
@@ -32,12 +33,14 @@ public:
         IngestFile file; // always includes the capture date, maker and model
         Result result = Result::Ok; // Cancelled if people canceled the progress
         QString path; // of the copy
-        bool wasThere = false; // see IngestLeftovers
+        bool wasThere = false; // see IngestPlan
+        QString newName = {}; // see IngestPlan; null if files keep their names
+        Result renaming = Result::Ok; // why the copy has the file's old name instead
     };
 
     // Reports progress in bytes.
     IngestDownloads(const IngestDevice::Ref &device, const QList<IngestFile> &files, FolderFor folder,
-        Progress &progress, IngestLeftovers leftovers = {});
+        Progress &progress, IngestPlan plan = {});
     ~IngestDownloads();
     IngestDownloads(const IngestDownloads &) = delete;
 

@@ -22,7 +22,6 @@
 #include "mediatools/ingest/importedcopies.h"
 #include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestbatch.h"
-#include "mediatools/ingest/lastdownloads.h"
 #include "mediatools/windows/ingest.texts.h"
 #include "mediatools/windows/ingestafterwards.h"
 #include "mediatools/windows/ingestgrid.h"
@@ -295,7 +294,7 @@ void TavImageCapture::talkToDevice(const IngestDevice::Ref &device)
     m_outcome.clear();
     m_device = device;
     ++m_opening;
-    m_opened = civilTimeNow();
+    m_opened = civilFromUnixTime(QDateTime::currentSecsSinceEpoch());
     m_isListed = false;
     m_copiesGone = 0;
     m_lookForCopies.stop();
@@ -384,7 +383,7 @@ static FoundCopies copiesOf(
             break;
         if (!imported.contains(file))
             continue;
-        if (copies.areGone(file))
+        if (copies.find(file).state == ImportedCopies::State::Missing)
             ++found.gone;
         else
             found.files.insert(file.id);
