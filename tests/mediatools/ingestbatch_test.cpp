@@ -873,6 +873,39 @@ TEST(IngestOptions, KeepTheDestinationWhileItsDiskIsMissing)
     Pref<QVariantMap>{"icPrefsRecord"}.reset();
 }
 
+TEST(IngestOptions, KnowWhichFilesAreAlreadyAtTheDestination)
+{
+    const QTemporaryDir folder;
+    QDir(folder.path()).mkpath("Photos/Sorted/2024");
+    constexpr int none = DatedFolders::None, byYear = DatedFolders::Year;
+    const struct {
+        const char *source, *destination;
+        int dated;
+        const char *file;
+        bool isThere;
+    } cases[] = {
+        {"Photos", "Photos/Sorted", none, "IMG_1.JPG", false},
+        {"Photos", "Photos/Sorted", none, "Sorted/IMG_1.JPG", true},
+        {"Photos", "Photos/Sorted", byYear, "Sorted/Rome/IMG_1.JPG", true},
+        {"Photos", "Photos", byYear, "IMG_1.JPG", false}, // people sort the folder itself
+        {"Photos", "Photos", byYear, "2024/IMG_1.JPG", true},
+        {"Photos/Sorted", "Photos", none, "IMG_1.JPG", false},
+        {"Photos/Sorted/2024", "Photos/Sorted", byYear, "IMG_1.JPG", true},
+        {"Photos", "elsewhere", none, "IMG_1.JPG", false},
+    };
+    for (const auto &[source, destination, dated, file, isThere] : cases) {
+        IngestSettings settings("icPrefsRecord");
+        settings.set(IngestChoice::Destination, folder.filePath(destination));
+        settings.set(IngestChoice::SubFolders, dated);
+        IngestOptions options(settings, [](const QString &) {});
+        const std::unique_ptr<QWidget> pane(settingsPane({options.controls()}));
+        const IngestFile photo{.path = file, .created = QDateTime({2024, 3, 5}, {12, 0}, Qt::UTC)};
+        EXPECT_EQ(options.filesAtDestination(folder.filePath(source))(photo), isThere)
+            << source << ' ' << file;
+    }
+    Pref<QVariantMap>{"icPrefsRecord"}.reset();
+}
+
 TEST(IngestSettings, AreSeparateForEachWindow)
 {
     using namespace IngestChoice;

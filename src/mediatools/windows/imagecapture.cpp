@@ -113,8 +113,13 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     , m_download(plainButton(Text::ImportFiles(), [this] { downloadButtonHit(); }))
     , m_grid(new IngestGrid)
     , m_afterwards(std::make_unique<IngestAfterwards>(m_settings, *this))
-    , m_options(std::make_unique<IngestOptions>(
-          m_settings, [this](const QString &folder) { m_afterwards->setDestination(folder); }))
+    , m_options(std::make_unique<IngestOptions>(m_settings, [this](const QString &folder) {
+        m_afterwards->setDestination(folder);
+        if (!isVisible() || !m_isListed) // the first call comes before the other members are initialized
+            return;
+        m_grid->deselectFiles(filesAtDestination());
+        markImportedItems();
+    }))
 {
     setWindowTitle(title);
     std::vector<SettingGroup> groups = m_options->controls();
@@ -371,9 +376,10 @@ struct FoundCopies {
 };
 }
 
-// Looks for every copy on its disk, which may be slow, so don't call this on the main thread.
-static FoundCopies copiesOf(
-    const QList<IngestFile> &files, const QString &device, const std::function<bool()> &isWanted)
+// Looks for every copy on its disk, which may be slow, so don't call this on the main thread. Earlier copies
+// at the destination have none, even if they were copied again.
+static FoundCopies copiesOf(const QList<IngestFile> &files, const QString &device,
+    const std::function<bool(const IngestFile &)> &isAtDestination, const std::function<bool()> &isWanted)
 {
     const ImportedFiles imported = ImportedFiles::of(device);
     const ImportedCopies copies;
@@ -381,7 +387,7 @@ static FoundCopies copiesOf(
     for (const IngestFile &file : files) {
         if (!isWanted())
             break;
-        if (!imported.contains(file))
+        if (!imported.contains(file) || isAtDestination(file))
             continue;
         if (copies.find(file).state == ImportedCopies::State::Missing)
             ++found.gone;
@@ -396,9 +402,10 @@ void TavImageCapture::markImportedItems()
 {
     if (!m_isListed)
         return;
-    m_lookForCopies.start([this, files = m_grid->allFiles(), device = m_device->identity()](
+    m_lookForCopies.start([this, files = m_grid->allFiles(), device = m_device->identity(),
+                              isAtDestination = filesAtDestination()](
                               const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
-        return [this, found = copiesOf(files, device, isWanted)] {
+        return [this, found = copiesOf(files, device, isAtDestination, isWanted)] {
             m_copiesGone = found.gone;
             if (isBusy()) // more copies may have arrived since
                 std::ranges::for_each(found.files, [this](quint32 id) { m_grid->markAsCopied(id); });
@@ -409,16 +416,28 @@ void TavImageCapture::markImportedItems()
     });
 }
 
+std::function<bool(const IngestFile &)> TavImageCapture::filesAtDestination() const
+{
+    return m_options->filesAtDestination(m_device->folder());
+}
+
+// Earlier copies that are already at the destination would only be copied again.
+void TavImageCapture::selectFiles(const std::function<bool(const IngestFile &)> &which)
+{
+    const auto isAtDestination = filesAtDestination();
+    m_grid->selectFiles([&](const IngestFile &file) { return which(file) && !isAtDestination(file); });
+}
+
 void TavImageCapture::selectNewItems()
 {
     const ImportedFiles imported = ImportedFiles::of(m_device->identity());
-    m_grid->selectFiles([&](const IngestFile &file) { return imported.isNew(file); });
+    selectFiles([&](const IngestFile &file) { return imported.isNew(file); });
 }
 
 void TavImageCapture::selectTodaysItems()
 {
     const QDate today = QDate::currentDate();
-    m_grid->selectFiles([&](const IngestFile &file) { return file.bestDate().date() == today; });
+    selectFiles([&](const IngestFile &file) { return file.bestDate().date() == today; });
 }
 
 void TavImageCapture::updateAmountAndSelection()
@@ -464,8 +483,9 @@ void TavImageCapture::deleteItems()
     const QString name = device->name(), file = files.first().name;
     const bool isOne = files.size() == 1;
     const auto found = std::make_shared<FoundCopies>();
-    const auto look = [=, id = m_isListed ? device->identity() : QString()](Progress &progress) {
-        *found = copiesOf(files, id, [&] { return !progress.isCancelled(); });
+    const auto look = [=, id = m_isListed ? device->identity() : QString(),
+                          isAtDestination = filesAtDestination()](Progress &progress) {
+        *found = copiesOf(files, id, isAtDestination, [&] { return !progress.isCancelled(); });
         return progress.isCancelled() ? Result::Cancelled : Result::Ok;
     };
     if (lookBehindPanel({.title = Text::Delete()}, look) != Result::Ok)
@@ -536,17 +556,14 @@ void TavImageCapture::downloadButtonHit()
         const IngestReport report = ingest(batch.order, batch, [&](const IngestFile &file) {
             batch.showNext(++done);
             batch.copied.insert({file.path, file.modified});
-            RunLoop::onMain(
-                [this, id = file.id, opening = batch.opening] { markAsCopied(id, opening); }, false);
+            const auto mark = [this, id = file.id, opening = batch.opening] {
+                if (opening == m_opening)
+                    m_grid->markAsCopied(id);
+            };
+            RunLoop::onMain(mark, false);
         });
         RunLoop::onMain([this, report] { batchEnded(report); }, false);
     });
-}
-
-void TavImageCapture::markAsCopied(quint32 id, quint32 opening)
-{
-    if (opening == m_opening)
-        m_grid->markAsCopied(id);
 }
 
 // Returns a function, because by then the window may show another device or be closed.

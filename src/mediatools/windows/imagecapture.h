@@ -46,6 +46,8 @@ private:
     void updateDevicePopup();
     void talkToDevice(const IngestDevice::Ref &device); // null for no device
     void markImportedItems();
+    std::function<bool(const IngestFile &)> filesAtDestination() const;
+    void selectFiles(const std::function<bool(const IngestFile &)> &which);
     void selectNewItems();
     void selectTodaysItems();
     void deleteItems();
@@ -57,7 +59,6 @@ private:
     void showWarnings();
 
     void downloadButtonHit();
-    void markAsCopied(quint32 id, quint32 opening);
     // Returns no function if the device can't be ejected.
     std::function<void()> ejectionOf(const IngestDevice::Ref &device);
     void batchEnded(const IngestReport &report);

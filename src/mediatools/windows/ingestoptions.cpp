@@ -13,6 +13,7 @@
 #include "controls/widgets/elidedlabel.h"
 #include "core/base/notifications.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 #include "core/text/common.texts.h"
 #include "mediatools/windows/ingest.texts.h"
 #include "mediatools/windows/ingestcontrols.h"
@@ -191,6 +192,19 @@ void IngestOptions::updateExampleName()
     else if (m_exampleFile)
         m_example->setText(
             NameTemplate(m_template->text()).newItemName(*m_exampleFile, 0, m_startNumber->text()));
+}
+
+std::function<bool(const IngestFile &)> IngestOptions::filesAtDestination(const QString &folder) const
+{
+    const QString source = feRealPath(folder) + '/', destination = feRealPath(m_destination->text()) + '/';
+    const bool isSubfolder = destination.startsWith(source) && destination != source;
+    return [=, scheme = m_subFolders->currentIndex()](const IngestFile &file) {
+        const QString path = source + fileNameText(file.path);
+        if (isSubfolder) // in which people may have sorted the copies since
+            return path.startsWith(destination);
+        const QString dated = destination + DatedFolders::pathFor(scheme, file.bestDate().date());
+        return QFileInfo(path).path() == QDir::cleanPath(dated);
+    };
 }
 
 std::optional<IngestOrder> IngestOptions::order() const

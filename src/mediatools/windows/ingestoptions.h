@@ -22,6 +22,9 @@ public:
     // Shows the new name of this file as an example; null for none.
     void setExample(const IngestFile *file, const QString &device);
 
+    // Tells which files of a folder are where they would be copied to, perhaps because they are earlier
+    // copies.
+    std::function<bool(const IngestFile &)> filesAtDestination(const QString &folder) const;
     // Without the device and its files. Empty if the XMP preset can't be read; people have been told.
     std::optional<IngestOrder> order() const;
     void setStartNumber(const QString &number);
