@@ -11,7 +11,6 @@
 #include "cataloging/request/cloudcatalogs.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/run.h"
-#include "cataloging/update/valueditems.h"
 #include "cataloging/volumes/existingcatalog.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/volumes/volumefacts.h"
@@ -81,7 +80,6 @@ static int prepareUpdate(catSettingsBlock &request)
     }
     overlaySettingsOfCatalog(request.catalogID, request);
     request.extendedFormat = catalog->block().mCatalogIs64;
-    request.inAlbums = itemsInAlbums(request.catalogID);
     return 0;
 }
 

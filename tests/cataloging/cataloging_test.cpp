@@ -30,6 +30,7 @@
 #include <QDirIterator>
 #include <QSemaphore>
 #include <QTest>
+#include <atomic>
 #include <sys/wait.h>
 
 namespace {
@@ -385,12 +386,20 @@ TEST(Cataloging, CancelingAtAnyMomentLeavesTheDatabaseUnchanged)
     const QByteArray contents = description(catalog);
     for (int moment = 0; moment <= albums + 1; ++moment) {
         for (const bool isUpdate : {false, true}) {
-            int folders = 0;
-            bench.beforeFolder(
-                [&](const QString &) { return folders++ == moment ? cancelEverything(), 0 : 0; });
+            std::atomic<int> folders = 0;
+            std::atomic<bool> mayGoOn = moment <= albums;
+            bench.beforeFolder([&](const QString &) {
+                if (folders++ == moment)
+                    cancelEverything();
+                while (!mayGoOn)
+                    QThread::msleep(1);
+                return 0;
+            });
             catSettingsBlock request = bench.request();
             ASSERT_EQ(isUpdate ? caDoUpdate(catalog->id(), false, false) : caPBCatalog(request), 0);
             if (moment > albums) { // everything has been read and waits to be saved
+                EXPECT_TRUE(QTest::qWaitFor([&] { return folders > 0; }, 60'000));
+                mayGoOn = true;
                 while (multiProgressStates().first().prompt != "Saving the catalog")
                     QThread::msleep(1);
                 cancelEverything();

@@ -6,8 +6,6 @@
 #include "core/feedback/waitingpeople.h"
 #include "metadata/readers/readercontext.h"
 
-#include <QSet>
-
 // What to do if a new catalog is requested and the volume or folder already has one.
 enum class DuplicateMode { Refuse, MakeNew, Ask };
 
@@ -67,7 +65,6 @@ struct catSettingsBlock : ReaderSettings {
     // Filled in while the request is carried out.
     feVolumeInfoBlock volumeInfo;
     platform::FileId sourceFile; // as it was requested; a different volume may be there later
-    QSet<quint32> inAlbums; // the catalog's items in albums when its update began
     tmCatalogStatsRecord stats;
     int result = 0; // -128: people canceled
 

@@ -97,8 +97,8 @@ static int scanInto(const catSettingsBlock &request, Progress &progress, ScanRes
 
     const ScanSource source(request);
     std::optional<PreviousVersion> previous;
-    if (request.isUpdate)
-        previous.emplace(scan.previous, source, request.inAlbums);
+    if (request.isUpdate) // the catalog is in memory now, so the main thread needn't load it
+        previous.emplace(scan.previous, source, itemsInAlbums(request.catalogID, progress));
     FolderWalk walk(source, previous ? &*previous : nullptr, progress, build);
     const int result = walk.run();
 

@@ -136,17 +136,17 @@ TEST_F(AutoUpdate, AVolumeIsEjectedWhenItsLastUpdateIsDone)
     load();
     schedule(first)->ejectAfterwards = true;
     const ScheduleRef longer = schedule(second);
-    std::atomic<bool> firstIsRead = false, mayGoOn = false;
+    std::atomic<bool> firstIsRead = false, bothHaveBegun = false, mayGoOn = false;
     bench.beforeFolder([&](const QString &folder) {
         firstIsRead = firstIsRead || folder == "a";
-        while (folder == "b" && !mayGoOn)
+        while (!(folder == "b" ? mayGoOn : bothHaveBegun))
             QThread::msleep(1);
         return 0;
     });
     engine->updateCatalog(list().schedules().first(), true);
-    while (!firstIsRead)
-        QThread::msleep(1);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return firstIsRead.load(); }, 60'000));
     engine->updateCatalog(longer, true);
+    bothHaveBegun = true;
     waitForLog(3);
     QThreadPool::globalInstance()->waitForDone();
     EXPECT_FALSE(platform::mountedVolumes().isEmpty());
