@@ -143,8 +143,8 @@ private:
 
     bool showsSmartFolder() const;
     std::optional<findQueryRecord> storedQuery() const; // the search stored in the root
-    void runSmartFolderSoon();
-    void runSmartFolderQuery();
+    void runSmartFolderSoon(Focus focus = Focus::MovesToResults);
+    void runSmartFolderQuery(Focus focus = Focus::MovesToResults);
 
     void switchToFoundItems();
     bool showsFoundItems() const;

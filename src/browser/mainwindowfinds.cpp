@@ -82,6 +82,15 @@ void VXMainWindowController::setupQuickFind()
             m_search.state = State::Outdated;
         reloadFoundItems();
     });
+    // Results stay after an update that still has them, but it may have found more. People who have selected
+    // or filtered some are working with these.
+    center.observe(Notify::CatalogUpdated, this, [this] {
+        const bool hasEnded = m_search.state == State::Done || m_search.state == State::Outdated;
+        const bool areInUse = itemView()->numSelected() > 0 || isTypingAboutItem(*this)
+            || navigationBarController()->displayFilterActive();
+        if (hasEnded && !areInUse)
+            runSmartFolderSoon(Focus::StaysAnywhere);
+    });
 }
 
 void VXMainWindowController::mainWindowSearchForString(
@@ -153,7 +162,7 @@ void VXMainWindowController::runFind(WindowSearch search)
     if (search.focus == Focus::StaysAway)
         setFocus();
     // A progress window would take the focus from the search field.
-    findByQuery(query, search.focus != Focus::StaysInField);
+    findByQuery(query, search.focus != Focus::StaysInField && search.focus != Focus::StaysAnywhere);
 }
 
 // All searches show their results in the same root, so the history doesn't notice that they change.
@@ -223,24 +232,24 @@ void VXMainWindowController::editSmartFolder(const ItemRef &smartFolder)
 }
 
 // Later, since a search takes a while, and the caller has more to do after changing the root.
-void VXMainWindowController::runSmartFolderSoon()
+void VXMainWindowController::runSmartFolderSoon(Focus focus)
 {
     if (!showsSmartFolder())
         return;
-    RunLoop::after(0, this, [this, chosen = rootItem()] {
+    RunLoop::after(0, this, [this, focus, chosen = rootItem()] {
         if (rootItem() == chosen && !findEditorVisible())
-            runSmartFolderQuery();
+            runSmartFolderQuery(focus);
     });
 }
 
 // Searches in the same way as the editor, which ignores conditions without a text.
-void VXMainWindowController::runSmartFolderQuery()
+void VXMainWindowController::runSmartFolderQuery(Focus focus)
 {
     findQueryRecord query = storedQuery().value_or(findQueryRecord());
     if (!query.rows.empty())
         query = VXFindParamViewController(query).currentQuery();
     if (!query.rows.empty())
-        return runFind({.query = query, .isOfSmartFolder = true});
+        return runFind({.query = query, .focus = focus, .isOfSmartFolder = true});
     dropFoundItems(State::NoConditions);
     reloadFoundItems();
 }
@@ -329,7 +338,8 @@ void VXMainWindowController::listManyFoundItems()
 void VXMainWindowController::searchDone()
 {
     const Focus focus = std::exchange(m_search.focus, Focus::MovesToResults);
-    const bool leavesFocus = focus == Focus::StaysAway || isTypingAboutItem(*this);
+    const bool leavesFocus =
+        focus == Focus::StaysAway || focus == Focus::StaysAnywhere || isTypingAboutItem(*this);
     const bool isListed = m_search.state == State::Done; // by listManyFoundItems()
     if (m_search.state == State::Running)
         m_search.state = State::Done;

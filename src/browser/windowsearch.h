@@ -26,6 +26,7 @@ struct WindowSearch {
         StaysInField, // while people type in the search field
         StaysAway, // a script searched while people were typing, and the rest must not run commands on
                    // results
+        StaysAnywhere, // nobody has asked for this search, so it has no sound and no panel, either
     };
 
     State state = State::None;

@@ -89,6 +89,21 @@ TEST_F(SmartFolderWindow, SearchesAgainAndWritesNothing)
     EXPECT_TRUE(finds("sea.doc sea.jpg sea.txt"));
 }
 
+TEST_F(SmartFolderWindow, ShowsWhatAnUpdateHasFoundUnlessPeopleHaveSelectedFiles)
+{
+    show(add("Sea", searchFor("sea")));
+    ASSERT_TRUE(finds("sea.jpg sea.txt"));
+    view().selectAll();
+    view().invertSelection(); // as after a click on the smart folder, nothing is selected
+    updateElsewhere(disk, sampleItems({{"sea.jpg"}, {"hill.jpg"}, {"sea.txt"}, {"sea.doc"}}), true);
+    EXPECT_TRUE(finds("sea.doc sea.jpg sea.txt"));
+    view().selectAll();
+    updateElsewhere(
+        disk, sampleItems({{"sea.jpg"}, {"hill.jpg"}, {"sea.txt"}, {"sea.doc"}, {"sea.png"}}), true);
+    settle();
+    EXPECT_TRUE(finds("sea.doc sea.jpg sea.txt"));
+}
+
 TEST_F(SmartFolderWindow, NewOnesFindAllPhotosAndKeepWhatPeopleChange)
 {
     show(disk);
