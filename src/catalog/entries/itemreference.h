@@ -9,8 +9,9 @@
 // the catalog is made again and its items get new IDs. Texts are stored as UTF-8 without escaping:
 //    <item>
 //    <uuid>, <catName>     of the catalog
-//    <itemID>              0: the catalog itself, and nothing follows; noID: its file is missing
-//    (LostAndFound) <iName>               on disk <iCrRWDate>           creation date, in catalog time
+//    <itemID>              0: the catalog itself, and nothing follows; noID: see LostAndFound
+//    <iName>               on disk
+//    <iCrRWDate>           creation date, in catalog time
 //    <iPFolder>            the name of its folder, "/" at the top
 //    </item>
 struct ItemReference {
