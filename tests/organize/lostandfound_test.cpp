@@ -219,6 +219,7 @@ TEST_F(LostAndFoundTests, AnUpdateChangesNothingIfTheWordsCannotBeKept)
     ASSERT_TRUE(QDir().mkpath(inTheWay));
     moveAway("Letters/a.txt");
     EXPECT_NE(bench.update(catalog).result, 0);
+    EXPECT_NE(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(catalog->id())), Result::Ok);
     EXPECT_EQ(withWords(catalog, letters), letters);
     EXPECT_EQ(shown(), before);
 

@@ -57,9 +57,11 @@ Result dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item,
 // all together: that takes only one edit and one save. If `save` is false, save the catalog afterward.
 Result dbDeleteCatalogItem(quint32 catalog, quint32 item);
 Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items, bool save = true);
-// The same if the files are gone from the disk, perhaps because people have moved them to the Trash.
-// LostAndFound keeps what people wrote about them. This doesn't check refusalOfChanges().
+// The same after people have deleted the files or moved them to the Trash. LostAndFound keeps what people
+// wrote about them. This doesn't check refusalOfChanges().
 Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items, bool save = true);
+// The same if an update misses the files. If LostAndFound can't keep what people wrote, the items stay.
+Result dbCatItemFilesAreMissing(quint32 catalog, const std::vector<quint32> &items, bool save = true);
 // Every parent needs a lower ID than its children. So if the new folder has a higher ID than the item, the
 // item and everything inside it get new IDs.
 Result dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quint32 *newID = nullptr);

@@ -290,7 +290,8 @@ Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items, 
     return refusal ? refusal : removeItems(catalog, items, save);
 }
 
-Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items, bool save)
+static Result removeWithoutFiles(
+    quint32 catalog, const std::vector<quint32> &items, bool save, bool mustKeepTexts)
 {
     if (!takesEdits(catalog))
         return refusalOfEdits(catalog);
@@ -298,10 +299,23 @@ Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items,
     std::vector<quint32> gone = before.outermost(items);
     for (const quint32 item : std::vector(gone))
         std::ranges::copy(before.descendants(item), std::back_inserter(gone));
-    LostAndFound::singleton().keep(catalog, gone).logFailure("keeping what people wrote about missing files");
+    const Result notKept = LostAndFound::singleton().keep(catalog, gone);
     if (UpdateMark::of(CatalogSnapshot(catalog).contents()) != UpdateMark::of(before.contents()))
         return Result::UpdateOvertaken; // the IDs belong to other items now
+    if (notKept && mustKeepTexts)
+        return notKept;
+    notKept.logFailure("keeping what people wrote about deleted files");
     return removeItems(catalog, items, save);
+}
+
+Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items, bool save)
+{
+    return removeWithoutFiles(catalog, items, save, false);
+}
+
+Result dbCatItemFilesAreMissing(quint32 catalog, const std::vector<quint32> &items, bool save)
+{
+    return removeWithoutFiles(catalog, items, save, true);
 }
 
 Result dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quint32 *newID)

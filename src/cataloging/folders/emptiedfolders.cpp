@@ -54,7 +54,7 @@ void askToRemove(quint32 catalog, const MissedItems &missed)
             seen << VextalItem::itemWithCatItem(catalog, item);
         if (items.empty() || !askAbout(seen, mayRemove))
             return;
-        if (const Result error = dbCatItemFilesAreGone(catalog, items))
+        if (const Result error = dbCatItemFilesAreMissing(catalog, items))
             ioErrorNameRef(Text::ToRemoveItems, error, snapshot.catalog()->name());
     };
     remove(inFolders, [&] { return mayRemoveItemsIn(snapshot, missed.emptyFolders); });

@@ -214,7 +214,7 @@ Result FolderUpdate::apply()
     }
     for (quint32 &item : m_changes.gone)
         item = newIDs.value(item, item);
-    return m_changes.gone.empty() ? Result() : dbCatItemFilesAreGone(m_catalog, m_changes.gone, false);
+    return m_changes.gone.empty() ? Result() : dbCatItemFilesAreMissing(m_catalog, m_changes.gone, false);
 }
 
 // Albums come first, so that a crash in between doesn't take moved files out of them; see Albums::saveNow().
