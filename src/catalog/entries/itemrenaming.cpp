@@ -169,6 +169,10 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
     QList<pmrToken> items = {own};
     if (NamesInFolder::current)
         items = NamesInFolder::current->sameFile.value(own, items);
+    // An older catalog may mean another file that had this name.
+    items.removeIf([&](const pmrToken &other) {
+        return other != own && CatalogedFile(other.catID, other.catItemID).check(target) != Result::Ok;
+    });
     for (const pmrToken &other : std::as_const(items)) {
         if (other != own)
             renameEntry(other.catID, other.catItemID, name);

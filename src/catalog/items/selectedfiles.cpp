@@ -36,18 +36,18 @@ std::vector<ItemList> itemsByDisk(const ItemList &items)
     });
 }
 
-ItemList firstOfEach(const std::vector<ItemList> &files)
+ItemList eachFileOnce(const ItemList &items)
 {
-    ItemList items;
-    for (const ItemList &file : files)
-        items << file.first();
-    return items;
+    ItemList files;
+    for (const ItemList &file : selectedFiles(items))
+        files << file.first();
+    return files;
 }
 
-ItemList filesByDisk(const ItemList &items)
+ItemList diskByDisk(const ItemList &items)
 {
     ItemList ordered;
-    for (const ItemList &onDisk : itemsByDisk(firstOfEach(selectedFiles(items))))
+    for (const ItemList &onDisk : itemsByDisk(items))
         ordered += onDisk;
     return ordered;
 }

@@ -4,12 +4,13 @@
 
 #include <vector>
 
-// Turns a selection into files. Several catalogs can list the same file, and people may have selected it in
-// each of them. Returns all selected items of each file, in the order of the selection. Begin with this
-// before you rename, delete, copy or convert files. It only knows files on connected disks. Any thread.
+// Several catalogs can list a file, and people may have selected it in each of them. This returns all
+// selected items of each file, in the order of the selection. On disks that aren't connected, each item
+// counts as a file of its own. Any thread.
 std::vector<ItemList> selectedFiles(const ItemList &items);
-ItemList firstOfEach(const std::vector<ItemList> &files);
+ItemList eachFileOnce(const ItemList &items); // the first item of each file
 
-// For work that needs one disk after the other, so that people with one drive can exchange their discs.
+// For work that goes disk by disk, so that people with one drive can exchange their discs. Otherwise, the
+// items stay in their order.
 std::vector<ItemList> itemsByDisk(const ItemList &items);
-ItemList filesByDisk(const ItemList &items); // one item for each file
+ItemList diskByDisk(const ItemList &items);

@@ -273,8 +273,9 @@ void renameInBatch(const ItemList &items, const QString &nameTemplate, const QSt
         std::vector<ItemList> files;
         QStringList names;
         const int result = runJob({Text::RenamingFiles(), Text::ReadingValues}, [&](Progress &progress) {
-            files = selectedFiles(withoutFollowers(reached, progress));
-            names = NewNames(firstOfEach(files)).made(nameTemplate, startNumber, [&progress] {
+            const ItemList ordered = withoutFollowers(reached, progress);
+            files = selectedFiles(ordered);
+            names = NewNames(eachFileOnce(ordered)).made(nameTemplate, startNumber, [&progress] {
                 return !progress.isCancelled();
             });
             return progress.isCancelled() ? Result::Cancelled : Result::Ok;

@@ -111,7 +111,7 @@ bool ConverterWindow::convert(const ItemList &files, ConversionQueue &queue)
         return feFileExists(path) ? path : QString();
     };
     QList<Conversion> conversions;
-    for (const ItemRef &item : filesByDisk(files)) {
+    for (const ItemRef &item : diskByDisk(eachFileOnce(files))) {
         Conversion &next = conversions.emplace_back(conversion());
         next.folder = m_folder;
         next.find = std::bind_front(find, RememberedItems({item}));

@@ -70,7 +70,7 @@ void TavRenamer::tavRenameShowSettingsWindow(const ItemList &items)
     if (m_items.isEmpty())
         return;
     m_seen = asSeen(m_items);
-    const ItemList files = firstOfEach(selectedFiles(m_items));
+    const ItemList files = eachFileOnce(m_items);
     m_names = std::make_shared<NewNames>(files);
     setWindowTitle(files.size() == 1 ? Text::Rename() : Text::RenameItems(files.size()));
     showItems(files);

@@ -254,7 +254,7 @@ void TavFileCopyManager::copyFiles(const ItemList &items, const QString &folder)
     qint64 files = 0;
     {
         const ManyItemReads reads;
-        for (const ItemRef &item : filesByDisk(items)) {
+        for (const ItemRef &item : diskByDisk(items)) {
             if (!canCopy(*item)) {
                 m_run->notCopied.add(item->name(),
                     item->fileIsInsideArchive() ? Text::MemberNotCopied() : Text::KindNotCopied());
