@@ -5,6 +5,7 @@
 #include "catalog/entries/missingfiles.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/items.texts.h"
+#include "catalog/items/selectedfiles.h"
 #include "controls/commands/itemcommands.h"
 #include "controls/widgets/colorbutton.h"
 #include "core/feedback/alerts.h"
@@ -26,7 +27,7 @@ static void sendByMail(const ItemList &items)
     QStringList paths;
     QList<FileNote> leftOut;
     FileFinder finder;
-    for (const ItemRef &item : items) {
+    for (const ItemRef &item : eachFileOnce(items)) {
         const bool isHere = canBeShared(item) && !finder.path(*item).isNull();
         const QStringList files = isHere ? filesForOthers(*item) : QStringList();
         if (files.isEmpty())

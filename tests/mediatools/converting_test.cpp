@@ -64,7 +64,7 @@ protected:
 
     // Converts into the new folder "out".
     Conversion conversion(
-        const QString &source, const char *suffix, const std::function<ConversionOrder()> &order) const
+        const QString &source, const char *suffix, const decltype(Conversion::order) &order) const
     {
         QDir().mkpath(path("out"));
         return {.source = source,
@@ -76,12 +76,12 @@ protected:
     Conversion video(const QString &source, const MovieConversion &wanted) const
     {
         const char *suffix = movieFormats().at(wanted.fileFormatWanted).argument;
-        return conversion(source, suffix, [=] { return movieArguments(wanted, source); });
+        return conversion(source, suffix, std::bind_front(movieArguments, wanted));
     }
     Conversion song(const QString &source, const AudioConversion &wanted) const
     {
         const char *suffix = audioFormats().at(wanted.fileFormatWanted).argument;
-        return conversion(source, suffix, [=] { return audioArguments(wanted, source); });
+        return conversion(source, suffix, std::bind_front(audioArguments, wanted));
     }
 
     void run(const QList<Conversion> &files)
@@ -562,7 +562,7 @@ TEST_F(Converting, CancelingEndsAHangingFfmpegAndTheNextBatchRuns)
     const QStringList endless = {"-v", "quiet", "-re", "-f", "lavfi", "-i", "anullsrc"};
     const QString source = makeSong("song.wav");
     queue.add({conversion("endless.wav", "wav",
-                   [&] {
+                   [&](const QString &) {
                        return ConversionOrder{{}, endless};
                    }),
         song(source, {})});
@@ -576,7 +576,7 @@ TEST_F(Converting, CancelingEndsAHangingFfmpegAndTheNextBatchRuns)
     std::promise<void> answer;
     std::atomic<bool> isAsked = false;
     const std::shared_future<void> answered(answer.get_future());
-    queue.add({conversion("away.wav", "wav", [&isAsked, answered] {
+    queue.add({conversion("away.wav", "wav", [&isAsked, answered](const QString &) {
         isAsked = true;
         answered.wait();
         return ConversionOrder();
@@ -586,6 +586,22 @@ TEST_F(Converting, CancelingEndsAHangingFfmpegAndTheNextBatchRuns)
     run({song(source, {.fileFormatWanted = AudioConversion::Flac})});
     EXPECT_EQ(filesIn("out"), QStringList({"song.flac", "song.ogg"}));
     answer.set_value();
+}
+
+// Then people with one drive can exchange the discs.
+TEST_F(Converting, AFileIsOnlyLookedForWhenThoseBeforeItAreConverted)
+{
+    const AudioConversion toFlac = {.fileFormatWanted = AudioConversion::Flac};
+    Conversion first = song(makeSong("1.wav"), toFlac), second = song(makeSong("2.wav"), toFlac),
+               gone = first;
+    second.find = [this, source = std::exchange(second.source, {})] {
+        EXPECT_EQ(filesIn("out"), QStringList("1.flac"));
+        return source;
+    };
+    gone.find = [] { return QString(); };
+    expectedAlerts = {"'1.wav' could not be converted. " + resultText(Result::FileNotFound)};
+    run({first, second, gone});
+    EXPECT_EQ(filesIn("out"), QStringList({"1.flac", "2.flac"}));
 }
 
 TEST(TimeStamps, CountWholeSeconds)

@@ -221,6 +221,32 @@ TEST_F(BatchRenames, KeepPairsAndTheirSidecarsTogether)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+TEST_F(BatchRenames, GiveAFileItsNewNameInAllSelectedCatalogs)
+{
+    const ItemRef again = library.add("Again", {{"a/IMG_1.JPG"}, {"a/IMG_1.xmp"}, {"a/IMG_2.JPG"}});
+    const auto files = [&] { return formerNames(disk).first(3); };
+    const auto namesAgain = [&] { return namesOf(itemAt(again, "a")->subNodes()); };
+    const QStringList before = files(), namesBefore = namesAgain();
+    // They swap their names, and only one of the catalogs lists the first one first.
+    renameInBatch({disk.at("a/IMG_2.JPG"), itemAt(again, "a/IMG_1.JPG"), itemAt(again, "a/IMG_2.JPG"),
+                      disk.at("a/IMG_1.JPG")},
+        "IMG_[index]", "1");
+    const auto expectSwapped = [&] {
+        EXPECT_THAT(files(),
+            ElementsAre(
+                "a/IMG_1.JPG was a/IMG_2.JPG", "a/IMG_2.JPG was a/IMG_1.JPG", "a/IMG_2.xmp was a/IMG_1.xmp"));
+        EXPECT_THAT(namesAgain(), testing::UnorderedElementsAre("IMG_1.JPG", "IMG_2.JPG", "IMG_2.xmp"));
+        EXPECT_EQ(disk.filesInCatalog(), disk.filesOnDisk());
+    };
+    expectSwapped();
+    history.undo();
+    EXPECT_EQ(files(), before);
+    EXPECT_EQ(namesAgain(), namesBefore);
+    history.redo();
+    expectSwapped();
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
 TEST_F(BatchRenames, LeaveASidecarToTheOtherPhotoOfAPair)
 {
     const SampleVolume photos(library, {{"IMG_1.CR2"}, {"IMG_1.JPG"}, {"IMG_1.xmp"}});

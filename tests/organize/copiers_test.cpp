@@ -1,6 +1,8 @@
 #include "catalogedvolume.h"
 
 #include "catalog/changes/itemjob.h"
+#include "catalog/fixtures/samplevolume.h"
+#include "catalog/library/catalogdata.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/feedback/multiprogress.h"
@@ -382,6 +384,41 @@ TEST_F(Copiers, TheLongestNamesAreShortenedForTheirNumber)
     bench.write(stem + ".jpg", "photo");
     bench.write(stem + ".jpg.phos", "sidecar");
     EXPECT_EQ(nameForKeepingBoth(bench.path(stem + ".jpg"), target.path()), stem.chopped(2) + " 1.jpg");
+}
+
+// Both discs have a.txt, which then has the same path.
+TEST(Copying, OneDriveIsEnoughForSeveralDiscs)
+{
+    struct OneDrive : Volumes {
+        QString mountedPath(quint32 catalog) override { return catalog == inside ? drive : QString(); }
+        QString pleaseInsert(quint32 catalog) override
+        {
+            inserted << dbGetCatalogString(catalog, CatalogString::Name);
+            inside = catalog;
+            QDir().mkpath(drive);
+            for (const char *name : {"a.txt", "b.txt", "c.txt"})
+                EXPECT_EQ(feSaveFile(drive + '/' + name, inserted.last().toUtf8()), 0);
+            return drive;
+        }
+        QTemporaryDir folder;
+        QString drive = folder.filePath("drive");
+        quint32 inside = 0;
+        QStringList inserted;
+    };
+    const SampleLibrary library;
+    const AnsweredAlerts alerts;
+    const Installed<OneDrive> disks;
+    const ItemRef one = library.add("One", {{"a.txt"}, {"b.txt"}, {"c.txt"}}),
+                  two = library.add("Two", {{"a.txt"}});
+    const QTemporaryDir target;
+    TavFileCopyManager &manager = TavFileCopyManager::singleton();
+    manager.copyFiles({itemAt(one, "a.txt"), itemAt(two, "a.txt"), itemAt(one, "b.txt")}, target.path());
+    manager.copyFiles({itemAt(one, "c.txt")}, target.path());
+    EXPECT_TRUE(QTest::qWaitFor([] { return multiProgressGetProcessCount() == 0; }, 60'000));
+    EXPECT_THAT(disks->inserted, ElementsAre("One", "Two", "One"));
+    EXPECT_THAT(
+        QDir(target.path()).entryList(QDir::Files), ElementsAre("a 1.txt", "a.txt", "b.txt", "c.txt"));
+    EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
 TEST_F(Copiers, APhotoInADiskImageIsCopiedWithItsSidecarToo)

@@ -7,6 +7,7 @@
 #include "catalog/items/filefinder.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
+#include "catalog/items/selectedfiles.h"
 #include "core/base/bulkchange.h"
 #include "core/base/log.h"
 #include "core/base/parallel.h"
@@ -28,24 +29,18 @@ namespace {
 struct CatalogBatch {
     quint32 catalog = 0; // 0 for catalogs and catalog folders, which need no medium and keep their IDs
     ItemList items;
-    ItemsAsSeen seen = {};
+    ItemsAsSeen seen;
 };
 
-std::vector<CatalogBatch> batchesOf(const ItemList &items)
+std::vector<CatalogBatch> batchesOf(const ItemList &items, bool keepsOrder)
 {
+    if (keepsOrder)
+        return {{0, items, asSeen(items)}};
     std::vector<CatalogBatch> batches;
-    QHash<quint32, size_t> places;
-    for (const ItemRef &item : items) {
-        const RealItem real(*item);
-        const quint32 catalog = real.isItem() ? real.catID : 0;
-        if (!places.contains(catalog)) {
-            places.insert(catalog, batches.size());
-            batches.push_back({catalog, {}});
-        }
-        batches[places.value(catalog)].items << item;
+    for (const ItemList &onDisk : itemsByDisk(items)) {
+        const RealItem first(*onDisk.first());
+        batches.push_back({first.isItem() ? first.catID : 0, onDisk, asSeen(onDisk)});
     }
-    for (CatalogBatch &batch : batches)
-        batch.seen = asSeen(batch.items);
     return batches;
 }
 
@@ -154,7 +149,7 @@ private:
     PanelProgress m_progress;
     FileFinder m_finder;
     QSet<quint32> m_updated; // catalogs whose items have to be compared
-    QSet<quint32> m_outdated;
+    QString m_outdated; // the name of a catalog
     QDeadlineTimer m_nextReport;
     quint64 m_passed = 0;
     qsizetype m_succeeded = 0;
@@ -189,16 +184,18 @@ bool ItemJobRun::run(const CatalogBatch &batch, const SteppedWork &work)
 
 bool ItemJobRun::isOutdated(const CatalogBatch &batch)
 {
-    if (m_updated.remove(batch.catalog) && !batch.seen.changedCatalog().isNull())
-        m_outdated << batch.catalog;
-    return m_outdated.contains(batch.catalog);
+    const QSet<quint32> updated = std::exchange(m_updated, {});
+    const auto wasUpdated = [&](const ItemRef &item) { return updated.contains(item->realToken().catID); };
+    if (!updated.isEmpty() && m_outdated.isNull() && std::ranges::any_of(batch.items, wasUpdated))
+        m_outdated = batch.seen.changedCatalog();
+    return !m_outdated.isNull();
 }
 
 bool ItemJobRun::toldOfUpdate(const CatalogBatch &batch)
 {
     if (!isOutdated(batch))
         return false;
-    tellCatalogHasChanged(dbGetCatalogString(batch.catalog, CatalogString::Name));
+    tellCatalogHasChanged(m_outdated);
     return true;
 }
 
@@ -426,7 +423,7 @@ bool runBatches(const ItemList &items, const ItemJob &job, const Work &work)
     {
         const BulkChange bulk(job.notification.text && items.size() > job.mostOneByOne);
         ItemJobRun run(job, items.size(), failures);
-        for (const CatalogBatch &batch : batchesOf(items)) {
+        for (const CatalogBatch &batch : batchesOf(items, job.keepsOrder)) {
             if (!run.run(batch, work))
                 break;
         }

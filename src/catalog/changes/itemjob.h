@@ -33,6 +33,7 @@ struct ItemJob {
     qsizetype mostOneByOne = 5; // more than this are "many"
     double secondsUntilPanel = PanelProgress::usualDelay;
     bool givesInputBack = false; // see PanelProgress
+    bool keepsOrder = false; // doesn't go disk by disk
     int stepsOfItem = 1; // the number of steps per item that SteppedWork reports, for work that takes long
     std::function<void()> stopped = {}; // called if people have pressed Stop
     TellFailures tellFailures = ioErrorNameRef;

@@ -52,6 +52,7 @@ public:
     }
 
     static inline NamesInFolder *current = nullptr;
+    QHash<pmrToken, QList<pmrToken>> sameFile;
 
 private:
     quint32 m_catalog = 0, m_folder = 0;
@@ -59,9 +60,10 @@ private:
     QHash<QString, int> m_names;
 };
 
-ManyRenames::ManyRenames()
+ManyRenames::ManyRenames(const QHash<pmrToken, QList<pmrToken>> &sameFile)
     : m_names(std::make_unique<NamesInFolder>())
 {
+    m_names->sameFile = sameFile;
     NamesInFolder::current = m_names.get();
 }
 
@@ -115,24 +117,31 @@ int renameInCatalog(quint32 catalog, quint32 item, const QString &name)
     });
 }
 
-// Also renames the sidecar's own entry, if the catalog has one.
-Result renameSidecar(const ItemReader &item, const QString &sidecar, const QString &renamed)
+void renameEntry(quint32 catalog, quint32 item, const QString &name)
 {
-    const quint32 catalog = item.snapshot().block().mCatID;
-    const auto entryOf = [&](const QString &path) {
-        return dbFindItemInFolder(catalog, item.parent(), QFileInfo(path).fileName());
-    };
+    const Result error = dbCatItemFileWasRenamed(catalog, item, name);
+    error.logFailure("giving an item the new name of its file");
+    if (!error)
+        announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, item));
+}
+
+// Also renames the sidecar's own entry in each catalog that has one. `items` are those of its file.
+Result renameSidecar(const QList<pmrToken> &items, const QString &sidecar, const QString &renamed)
+{
     const bool joinsCopy = feFileExists(renamed); // or else a missing file may still have its entry there
     if (const Result error = moveSidecar(sidecar, renamed))
         return error;
-    const quint32 entry = entryOf(sidecar);
-    if (entry == noID)
-        return Result::Ok;
-    const quint32 copy = joinsCopy ? entryOf(renamed) : noID;
-    if (copy != noID && entry != copy)
-        dbDeleteCatalogItems(catalog, {copy}, false).logFailure("removing the copy of a sidecar");
-    if (setBothNames(catalog, entry, QFileInfo(renamed).fileName()) == Result::Ok)
-        announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, entry));
+    for (const pmrToken &item : items) {
+        const quint32 catalog = item.catID, folder = ItemReader(catalog, item.catItemID).parent();
+        const quint32 entry = dbFindItemInFolder(catalog, folder, QFileInfo(sidecar).fileName());
+        if (entry == noID)
+            continue;
+        const QString name = QFileInfo(renamed).fileName();
+        const quint32 copy = joinsCopy ? dbFindItemInFolder(catalog, folder, name) : noID;
+        if (copy != noID && entry != copy)
+            dbDeleteCatalogItems(catalog, {copy}, false).logFailure("removing the copy of a sidecar");
+        renameEntry(catalog, entry, name);
+    }
     return Result::Ok;
 }
 
@@ -156,8 +165,20 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
         feMoveItem(target, path).logFailure("restoring the old name of a file");
         return error;
     }
+    const pmrToken own = dbGetCatItemToken(catalog, item.id());
+    QList<pmrToken> items = {own};
+    if (NamesInFolder::current)
+        items = NamesInFolder::current->sameFile.value(own, items);
+    // An older catalog may mean another file that had this name.
+    items.removeIf([&](const pmrToken &other) {
+        return other != own && CatalogedFile(other.catID, other.catItemID).check(target) != Result::Ok;
+    });
+    for (const pmrToken &other : std::as_const(items)) {
+        if (other != own)
+            renameEntry(other.catID, other.catItemID, name);
+    }
     const QStringList leftBehind = sidecars.follow(
-        [&](const QString &from, const QString &to) { return renameSidecar(item, from, to); });
+        [&](const QString &from, const QString &to) { return renameSidecar(items, from, to); });
     return leftBehind.isEmpty() ? Result::Ok : Result::SidecarLeftBehind;
 }
 }

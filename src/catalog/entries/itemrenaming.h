@@ -1,7 +1,9 @@
 #pragma once
 
+#include "catalog/storage/token.h"
 #include "core/base/results.h"
 
+#include <QHash>
 #include <QString>
 #include <memory>
 #include <utility>
@@ -17,7 +19,9 @@ bool canRenameFileOf(const ItemReader &item);
 // read the names of the whole folder for each item. Main thread.
 class ManyRenames {
 public:
-    ManyRenames();
+    // If several catalogs list a file, `sameFile` has all of its items for each of them. When one is renamed
+    // with the file, the others get its new name, too.
+    explicit ManyRenames(const QHash<pmrToken, QList<pmrToken>> &sameFile);
     ~ManyRenames();
     ManyRenames(const ManyRenames &) = delete;
 

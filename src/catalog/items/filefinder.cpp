@@ -54,7 +54,9 @@ bool FileFinder::reachesCatalogedFiles(quint32 catalog)
 
 bool FileFinder::bringMedium(quint32 catalog)
 {
-    if (!m_media.contains(catalog))
+    // People with one drive may have exchanged the medium for the one of another catalog.
+    const bool isAway = m_media.value(catalog) && ask<Volumes>()->mountedPath(catalog).isNull();
+    if (isAway || !m_media.contains(catalog))
         m_media.insert(catalog, reachesCatalogedFiles(catalog));
     return m_media.value(catalog);
 }

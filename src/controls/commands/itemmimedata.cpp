@@ -3,6 +3,7 @@
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
+#include "catalog/items/selectedfiles.h"
 #include "core/base/parallel.h"
 #include "core/base/runloop.h"
 #include "core/files/temporaryfolder.h"
@@ -32,7 +33,7 @@ QStringList exportedCatalog(const VextalItem &catalog)
 QVariantList urlsOf(const ItemList &items)
 {
     QVariantList urls;
-    for (const ItemRef &item : items) {
+    for (const ItemRef &item : eachFileOnce(items)) {
         for (const QString &path :
             RealItem(*item).isCatalog() ? exportedCatalog(*item) : filesForOthers(*item))
             urls << QUrl::fromLocalFile(path);

@@ -9,6 +9,7 @@
 #include "catalog/filetrees/filetree.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
+#include "catalog/items/fileplaces.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/cataloglookups.h"
@@ -23,19 +24,16 @@
 #include "core/feedback/resulttext.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
-#include "core/files/filelookups.h"
 #include "core/text/common.texts.h"
 #include "core/text/countedtext.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/lastcopies.h"
 #include "inspector/commands/removal.h"
-#include "platform/files/files.h"
 #include "search/found/founditems.h"
 
 #include <QDirIterator>
 #include <QSet>
 #include <cerrno>
-#include <filesystem>
 #include <map>
 #include <memory>
 #include <optional>
@@ -77,20 +75,6 @@ bool reachesOriginals(quint32 catalog, FileFinder &finder)
     return false;
 }
 
-// Returns the same text for the same file, whatever links lead to its folder and however its name is spelled.
-// But a link and its target are two files, and so are hard links.
-QString placeOf(const QString &path)
-{
-    const QByteArray bytes = QFile::encodeName(path);
-    platform::FileId id;
-    std::error_code error;
-    if (!path.isNull() && platform::fileId(bytes, &id) == 0
-        && (id.isFolder() || std::filesystem::hard_link_count(bytes.toStdString(), error) == 1))
-        return QString("%1:%2").arg(id.device).arg(id.inode);
-    const QFileInfo file(path);
-    return path.isNull() ? QString() : feRealPath(file.path()) + '/' + file.fileName();
-}
-
 // Counts the files on disk, since a folder may contain more than its catalog lists.
 quint64 countFiles(const QString &path, const Progress &progress)
 {
@@ -112,13 +96,13 @@ struct Original {
 
 // For an item in an archive, the path is that of the archive, which contains other files, too. So this
 // finds nothing.
-Original findOriginal(quint32 catalog, quint32 item, const Progress &progress)
+Original findOriginal(quint32 catalog, quint32 item, FilePlaces &places, const Progress &progress)
 {
     if (itemAttribute(ItemReader(catalog, item), ItemAttribute::InsideArchive))
         return {};
     const QString path = dbGetCatalogItemPath(catalog, item);
     if (feFileExists(path))
-        return {path, placeOf(path), countFiles(path, progress)};
+        return {path, places.of(*VextalItem::itemWithCatItem(catalog, item)), countFiles(path, progress)};
     return {.unreachable = path.contains(QChar::ReplacementCharacter) ? path : QString()};
 }
 
@@ -131,11 +115,12 @@ std::optional<Originals> findOriginals(const ItemsByCatalog &items)
     const auto found = std::make_shared<Originals>();
     const auto find = [=](Progress &progress) {
         const ManyItemReads reads;
+        FilePlaces places;
         for (const auto &[catalog, ids] : items) {
             for (const quint32 id : ids) {
                 if (progress.isCancelled())
                     return int(Result::Cancelled);
-                const Original original = findOriginal(catalog, id, progress);
+                const Original original = findOriginal(catalog, id, places, progress);
                 // If the disk was just unplugged, its files only seem to be gone.
                 if (original.path.isNull() && !feFileExists(catalogStartPath(catalog)))
                     return int(Result::MediumMissing);

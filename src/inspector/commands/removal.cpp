@@ -139,8 +139,8 @@ Result Removal::settle(quint32 catalog) const
 bool Removal::hasTrashed(const QString &path) const
 {
     return std::ranges::any_of(m_originals, [&](const TrashedOriginal &original) {
-        return std::ranges::any_of(
-            original.files, [&](const TrashedItem &item) { return item.path == path; });
+        return std::ranges::any_of(original.files,
+            [&](const TrashedItem &item) { return (path + '/').startsWith(item.path + '/'); });
     });
 }
 

@@ -30,7 +30,7 @@ public:
     Result trash(quint32 catalog, quint32 item, const QString &path, std::vector<quint32> *items);
     // Call this before you remove these items from their catalog; see settleInTrash().
     Result settle(quint32 catalog) const;
-    bool hasTrashed(const QString &path) const;
+    bool hasTrashed(const QString &path) const; // perhaps with its folder
     void countOne() { ++m_count; } // counts an item that people have selected, for the name in the Undo menu
     // Makes the removal undoable, as a single step. Its name in the Undo menu is "Removal" by default.
     void offerToTakeBack(const QString &step = {}) const;

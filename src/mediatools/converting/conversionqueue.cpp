@@ -393,8 +393,8 @@ static ConversionOrder orderOf(const Conversion &file, const Progress &progress)
     };
     constexpr std::chrono::milliseconds betweenLooks(5);
     const auto look = std::make_shared<Look>();
-    std::thread([look, work = file.order] {
-        look->order = work();
+    std::thread([look, work = file.order, source = file.source] {
+        look->order = work(source);
         look->isDone = true;
     }).detach();
     while (!look->isDone) {
@@ -415,8 +415,10 @@ void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
             m_run.reset();
         return;
     }
-    const auto [file, target] = std::move(run->waiting.front());
+    auto [file, target] = std::move(run->waiting.front());
     run->waiting.pop_front();
+    if (file.find)
+        file.source = file.find();
     const QString caption =
         run->waiting.size() < 2 ? file.name : Text::FileNumberOfMany(file.name, run->done, run->total);
     const QImage picture = file.picture ? file.picture() : QImage();
@@ -426,11 +428,13 @@ void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
         run->progress.setItemName({});
         run->progress.setBar(0, file.seconds);
         run->progress.setIndeterminate(file.seconds == 0);
-        ConversionOrder order = orderOf(file, run->progress);
+        const bool isThere = !file.source.isNull();
+        ConversionOrder order = isThere ? orderOf(file, run->progress) : ConversionOrder();
         Outcome outcome;
         if (!run->progress.isCancelled()) {
-            outcome = target && !target->isThere() ? Outcome{Text::ReasonFolderIsGone(file.folder)}
-                                                   : convert(file, order, run->progress, m_error);
+            outcome = !isThere                 ? Outcome{resultText(Result::FileNotFound)}
+                : target && !target->isThere() ? Outcome{Text::ReasonFolderIsGone(file.folder)}
+                                               : convert(file, order, run->progress, m_error);
         }
         const QString leftOut = run->progress.isCancelled() ? QString() : order.leftOut.join('\n');
         RunLoop::onMain(

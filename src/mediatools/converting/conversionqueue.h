@@ -12,10 +12,13 @@
 // A file to convert. It doesn't refer to a catalog item, because an update could give the item's ID to
 // another one.
 struct Conversion {
-    QString source;
+    QString source = {};
+    // Finds the source when the conversion starts, and may ask people for its disk. Null if it isn't there.
+    std::function<QString()> find = {};
     QString folder = {}; // of the result; null for the source's folder
     QString suffix; // of the result, without the dot
-    std::function<ConversionOrder()> order; // called on a worker thread when the conversion starts
+    // Called on a worker thread when the conversion starts.
+    std::function<ConversionOrder(const QString &source)> order;
     bool copiesMetadata = false; // what isn't in the source itself: its sidecars, comment and tags
     bool usesExifTool = false; // copies metadata from file to file after ffmpeg has finished
     QString comment = {}; // from the catalog, for disks that can't store any

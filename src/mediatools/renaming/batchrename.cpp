@@ -8,6 +8,7 @@
 #include "catalog/items/clouditems.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
+#include "catalog/items/selectedfiles.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/undo.h"
@@ -46,7 +47,7 @@ private:
     QHash<const VextalItem *, NewName> m_newNames;
     ItemList m_items; // in renaming order
     qsizetype m_reached = 0;
-    QHash<const VextalItem *, NewName> m_former; // previous names of renamed items
+    QHash<const VextalItem *, NewName> m_former; // the names before
     // Items with a temporary name, and the message to show if they have to keep it.
     QMap<const VextalItem *, QString> m_aside;
     QStringList m_notes;
@@ -61,6 +62,7 @@ BatchRename::BatchRename(const NewNameList &wanted)
     for (const NewName &name : inPossibleOrder(wanted)) {
         m_items << name.item;
         m_newNames.insert(name.item.get(), name);
+        m_former.insert(name.item.get(), namesOf(name.item));
     }
     Notifications &center = Notifications::center();
     center.observe(
@@ -70,14 +72,22 @@ BatchRename::BatchRename(const NewNameList &wanted)
 
 void BatchRename::run()
 {
+    QHash<pmrToken, QList<pmrToken>> sameFile;
+    for (const ItemList &file : selectedFiles(m_items)) {
+        QList<pmrToken> items;
+        std::ranges::transform(file, std::back_inserter(items), &VextalItem::realToken);
+        for (const pmrToken &item : std::as_const(items))
+            sameFile.insert(item, items);
+    }
     // The media are already connected, and the first file checks that they are the right ones.
     const ItemJob job = {.title = Text::RenamingFiles,
         .operation = Text::ToRenameFile,
         .files = ItemJob::Files::Untouched,
         .thread = ItemJob::Thread::Main,
         .notification = Notify::ItemRenamed,
+        .keepsOrder = true, // a name may be free only after another file was renamed
         .failedForNow = [this](const VextalItem &item) { m_failedForNow << &item; }};
-    const ManyRenames many;
+    const ManyRenames many(sameFile);
     runOnItems(m_items, job, [this](VextalItem &item, const QString &) { return int(rename(item)); });
     closeCircle();
     registerUndo();
@@ -91,7 +101,8 @@ Result BatchRename::rename(VextalItem &item)
     const NewName to = m_newNames.value(&item);
     Result madeRoom;
     for (const ItemRef &other : to.inTheWay) {
-        const Result result = m_aside.contains(other.get()) ? Result(Result::Ok) : stepAside(*other);
+        const bool isAside = nameInTheWay(*other) != m_former.value(other.get()).onDisk;
+        const Result result = isAside ? Result(Result::Ok) : stepAside(*other);
         if (!result.tookEffect())
             return result;
         madeRoom = madeRoom ? madeRoom : result;
@@ -122,13 +133,10 @@ Result BatchRename::stepAside(VextalItem &item)
 
 Result BatchRename::give(VextalItem &item, const NewName &to)
 {
-    const NewName before = namesOf(item.shared_from_this());
-    const bool fileHasName = before.onDisk == to.onDisk; // then the medium isn't needed
+    const bool fileHasName = nameInTheWay(item) == to.onDisk; // then the medium isn't needed
     const Result result = fileHasName ? Result(Result::Ok) : renameFile(item, to.onDisk);
     if (!result.tookEffect())
         return result;
-    if (!m_former.contains(&item))
-        m_former.insert(&item, before);
     return to.name == item.name() ? result : item.renameTo(to.name, false);
 }
 
@@ -165,11 +173,9 @@ void BatchRename::registerUndo() const
         const quint32 catalog = item->realToken().catID;
         if (m_updated.contains(catalog))
             continue;
-        const auto before = m_former.constFind(item.get());
-        const bool wasRenamed = before != m_former.cend()
-            && (item->name() != before->name || nameInTheWay(*item) != before->onDisk);
-        if (wasRenamed)
-            former.push_back(*before);
+        const NewName before = m_former.value(item.get());
+        if (item->name() != before.name || nameInTheWay(*item) != before.onDisk)
+            former.push_back(before);
         else if (i >= m_reached || m_withoutMedium.contains(catalog) || m_failedForNow.contains(item.get()))
             missed.push_back(m_newNames.value(item.get()));
     }
@@ -263,16 +269,22 @@ void renameInBatch(const ItemList &items, const QString &nameTemplate, const QSt
 {
     NewNameList wanted;
     const bool isWanted = askAbout(items, [&] {
-        ItemList reached = withinReach(items);
+        const ItemList reached = withinReach(items);
+        std::vector<ItemList> files;
         QStringList names;
         const int result = runJob({Text::RenamingFiles(), Text::ReadingValues}, [&](Progress &progress) {
-            reached = withoutFollowers(reached, progress);
-            names = NewNames(reached).made(
-                nameTemplate, startNumber, [&progress] { return !progress.isCancelled(); });
+            const ItemList ordered = withoutFollowers(reached, progress);
+            files = selectedFiles(ordered);
+            names = NewNames(eachFileOnce(ordered)).made(nameTemplate, startNumber, [&progress] {
+                return !progress.isCancelled();
+            });
             return progress.isCancelled() ? Result::Cancelled : Result::Ok;
         });
-        for (qsizetype i = 0; i < reached.size(); ++i)
-            wanted.push_back({VextalItem::itemWithPMRToken(reached[i]->realToken()), names[i], names[i]});
+        for (size_t i = 0; i < files.size(); ++i) {
+            const QString name = names.value(qsizetype(i));
+            for (const ItemRef &item : files[i])
+                wanted.push_back({VextalItem::itemWithPMRToken(item->realToken()), name, name});
+        }
         return result == Result::Ok;
     });
     if (isWanted)

@@ -1,5 +1,6 @@
 #include "mediatools/renaming/newnames.h"
 
+#include "catalog/items/fileplaces.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/parallel.h"
@@ -13,11 +14,10 @@ NewNames::NewNames(const ItemList &items)
 {
     const ManyItemReads reads;
     FileNumbers numbers;
+    FilePlaces places;
     for (const ItemRef &item : items) {
-        const pmrToken real = item->realToken();
-        const pmrToken folder = dbGetCatItemParentToken(real.catID, real.catItemID);
-        const QString place = QString::number(folder.catID) + '/' + QString::number(folder.catItemID);
-        m_numbers.push_back(item->isFolder() ? numbers.ofFolder() : numbers.ofFile(place, item->fileName()));
+        m_numbers.push_back(
+            item->isFolder() ? numbers.ofFolder() : numbers.ofFile(places.folderOf(*item), item->fileName()));
     }
 }
 

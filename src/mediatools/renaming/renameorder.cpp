@@ -1,6 +1,7 @@
 #include "mediatools/renaming/renameorder.h"
 
 #include "catalog/entries/itemrenaming.h"
+#include "catalog/items/fileplaces.h"
 #include "catalog/items/realitem.h"
 #include "core/text/textformats.h"
 
@@ -8,10 +9,10 @@
 #include <optional>
 
 namespace {
-using Place = std::pair<pmrToken, QString>; // a folder and a name in it
+using Place = std::pair<QString, QString>; // a folder and a name in it
 
 // Memory cards usually ignore case.
-Place placeOf(const pmrToken &folder, const QString &name)
+Place placeOf(const QString &folder, const QString &name)
 {
     return {folder, name.toCaseFolded()};
 }
@@ -30,10 +31,11 @@ private:
         enum { Waiting, Begun, Placed } state = Waiting;
     };
 
-    std::optional<size_t> holderOfNameFor(size_t member) const;
+    std::optional<size_t> holderOfNameFor(size_t member);
     std::optional<size_t> nextBefore(size_t group);
 
     NewNameList m_wanted;
+    FilePlaces m_places; // several catalogs can list the files of a folder
     std::vector<Group> m_groups;
     QHash<Place, size_t> m_byName, m_bySharedName;
 };
@@ -43,8 +45,7 @@ RenameOrder::RenameOrder(NewNameList wanted)
 {
     for (size_t i = 0; i < m_wanted.size(); ++i) {
         const VextalItem &item = *m_wanted[i].item;
-        const pmrToken folder = item.parentToken();
-        const QString name = nameInTheWay(item);
+        const QString folder = m_places.folderOf(item), name = nameInTheWay(item);
         const Place shared = placeOf(folder, item.isFolder() ? name + '/' : PMRStringStripExtension(name));
         const size_t group = m_bySharedName.value(shared, m_groups.size());
         if (group == m_groups.size()) {
@@ -57,9 +58,9 @@ RenameOrder::RenameOrder(NewNameList wanted)
 }
 
 // Returns the group that has the name an item needs, or whose sidecars the item would take over.
-std::optional<size_t> RenameOrder::holderOfNameFor(size_t member) const
+std::optional<size_t> RenameOrder::holderOfNameFor(size_t member)
 {
-    const pmrToken folder = m_wanted[member].item->parentToken();
+    const QString folder = m_places.folderOf(*m_wanted[member].item);
     const QString &name = m_wanted[member].onDisk;
     if (const auto file = m_byName.constFind(placeOf(folder, name)); file != m_byName.cend())
         return *file;

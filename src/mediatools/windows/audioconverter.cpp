@@ -20,11 +20,10 @@ ConversionQueue &songQueue()
     return *queue;
 }
 
-Conversion songConversion(const QString &source, const AudioConversion &wanted)
+Conversion songConversion(const AudioConversion &wanted)
 {
-    return {.source = source,
-        .suffix = audioFormats().at(wanted.fileFormatWanted).argument,
-        .order = [wanted, source] { return audioArguments(wanted, source); },
+    return {.suffix = audioFormats().at(wanted.fileFormatWanted).argument,
+        .order = std::bind_front(audioArguments, wanted),
         .copiesMetadata = wanted.copyMetadata};
 }
 }
@@ -46,7 +45,8 @@ void TavAudioConverter::convertSongFiles(const ItemList &items, QWidget *parent)
 void TavAudioConverter::convertFinderFile(
     const ItemRef &item, const QString &folder, const AudioConversion &wanted)
 {
-    Conversion conversion = songConversion(item->currentPath(false), wanted);
+    Conversion conversion = songConversion(wanted);
+    conversion.source = item->currentPath(false);
     conversion.folder = folder;
     describe(conversion, item);
     songQueue().add({conversion});
@@ -75,13 +75,12 @@ void TavAudioConverter::selectionMenuChanged()
         format == AudioConversion::Mp3 || (isLossless && format != AudioConversion::Flac));
 }
 
-Conversion TavAudioConverter::conversionOf(const QString &source) const
+Conversion TavAudioConverter::conversion() const
 {
-    return songConversion(source,
-        {.fileFormatWanted = m_format->currentIndex(),
-            .audioBitrateWanted = choiceOf(m_bitrate),
-            .audioChannelWanted = choiceOf(m_channels),
-            .audioBitrateVBR = m_variableBitrate->isEnabled() && m_variableBitrate->isChecked(),
-            .audioSampleRateWanted = QByteArray(sampleRates().at(choiceOf(m_sampleRate)).argument).toUInt(),
-            .copyMetadata = m_copiesMetadata->isChecked()});
+    return songConversion({.fileFormatWanted = m_format->currentIndex(),
+        .audioBitrateWanted = choiceOf(m_bitrate),
+        .audioChannelWanted = choiceOf(m_channels),
+        .audioBitrateVBR = m_variableBitrate->isEnabled() && m_variableBitrate->isChecked(),
+        .audioSampleRateWanted = QByteArray(sampleRates().at(choiceOf(m_sampleRate)).argument).toUInt(),
+        .copyMetadata = m_copiesMetadata->isChecked()});
 }

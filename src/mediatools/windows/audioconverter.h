@@ -16,7 +16,7 @@ private:
     TavAudioConverter(const ItemList &songs, QWidget *parent);
 
     void selectionMenuChanged() override;
-    Conversion conversionOf(const QString &source) const override;
+    Conversion conversion() const override;
 
     QComboBox *m_format, *m_bitrate, *m_sampleRate, *m_channels;
     QCheckBox *m_variableBitrate, *m_copiesMetadata;

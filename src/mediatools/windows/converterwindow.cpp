@@ -1,16 +1,16 @@
 #include "mediatools/windows/converterwindow.h"
 
+#include "catalog/changes/remembereditems.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/filefinder.h"
+#include "catalog/items/selectedfiles.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/folderdialog.h"
 #include "controls/look/itemicons.h"
-#include "core/base/log.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
-#include "core/text/countedtext.h"
 #include "mediatools/windows/converters.texts.h"
 #include "metadata/client/ffmpegconnector.h"
 
@@ -104,24 +104,20 @@ bool ConverterWindow::convert(const ItemList &files, ConversionQueue &queue)
 {
     if (!askAbout(files, [this] { return exec() == Accepted && getDestinationFolder(); }))
         return false;
-    const ItemsAsSeen seen = asSeen(files); // finding the files may ask people for a medium
-    FileFinder finder;
-    QList<Conversion> found;
-    for (const ItemRef &item : files) {
-        const QString path = finder.path(*item);
-        if (!feFileExists(path)) {
-            TavForceLog(windowTitle() + ": file not found: " + item->name());
-            continue;
-        }
-        found << conversionOf(path);
-        found.last().folder = m_folder;
-        describe(found.last(), item);
+    const auto finder = std::make_shared<FileFinder>();
+    const auto find = [finder](const RememberedItems &file) {
+        const ItemRef item = file.find().first();
+        const QString path = item ? finder->path(*item) : QString();
+        return feFileExists(path) ? path : QString();
+    };
+    QList<Conversion> conversions;
+    for (const ItemRef &item : diskByDisk(eachFileOnce(files))) {
+        Conversion &next = conversions.emplace_back(conversion());
+        next.folder = m_folder;
+        next.find = std::bind_front(find, RememberedItems({item}));
+        describe(next, item);
     }
-    if (!seen.stillHold())
-        return false;
-    queue.add(found);
-    if (const qsizetype missing = files.size() - found.size())
-        displayMessage(CountedText{Text::OneFileNotReached, Text::FilesNotReached}(missing));
+    queue.add(conversions);
     return true;
 }
 

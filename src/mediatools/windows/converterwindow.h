@@ -13,8 +13,8 @@ class QFormLayout;
 // The common base of both converter windows, which ask for the format and where to save the results.
 class ConverterWindow : public QDialog {
 public:
-    // Shows the dialog and adds the files to the queue. Reports files that are unavailable. Returns false if
-    // people cancel.
+    // Shows the dialog and adds the files to the queue, one disk after the other. Returns false if people
+    // cancel.
     bool convert(const ItemList &files, ConversionQueue &queue);
 
 protected:
@@ -32,7 +32,7 @@ protected:
 
     virtual void selectionMenuChanged() = 0; // enables the options that fit the current choices
     virtual bool startConvert() { return true; } // false if something is still missing
-    virtual Conversion conversionOf(const QString &source) const = 0;
+    virtual Conversion conversion() const = 0; // of any file
 
 private:
     bool getDestinationFolder();

@@ -82,7 +82,7 @@ bool TavMovieConverter::startConvert()
     return !m_replacementAudio.isNull();
 }
 
-Conversion TavMovieConverter::conversionOf(const QString &source) const
+Conversion TavMovieConverter::conversion() const
 {
     const MovieConversion wanted = {
         .fileFormatWanted = m_format->currentIndex(),
@@ -96,9 +96,8 @@ Conversion TavMovieConverter::conversionOf(const QString &source) const
         .copyMetadata = m_copiesMetadata->isChecked(),
         .replacementAudioFilePath = m_replacementAudio,
     };
-    return {.source = source,
-        .suffix = movieFormats().at(wanted.fileFormatWanted).argument,
-        .order = [wanted, source] { return movieArguments(wanted, source); },
+    return {.suffix = movieFormats().at(wanted.fileFormatWanted).argument,
+        .order = std::bind_front(movieArguments, wanted),
         .copiesMetadata = wanted.copyMetadata,
         .usesExifTool = wanted.copyMetadata};
 }

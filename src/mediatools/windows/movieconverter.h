@@ -14,7 +14,7 @@ private:
 
     void selectionMenuChanged() override;
     bool startConvert() override;
-    Conversion conversionOf(const QString &source) const override;
+    Conversion conversion() const override;
     void askForReplacement();
 
     QString m_replacementAudio;

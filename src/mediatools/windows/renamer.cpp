@@ -1,5 +1,6 @@
 #include "mediatools/windows/renamer.h"
 
+#include "catalog/items/selectedfiles.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/dialogs/dialogparts.h"
@@ -69,21 +70,22 @@ void TavRenamer::tavRenameShowSettingsWindow(const ItemList &items)
     if (m_items.isEmpty())
         return;
     m_seen = asSeen(m_items);
-    m_names = std::make_shared<NewNames>(m_items);
-    setWindowTitle(m_items.size() == 1 ? Text::Rename() : Text::RenameItems(m_items.size()));
-    showItems();
+    const ItemList files = eachFileOnce(m_items);
+    m_names = std::make_shared<NewNames>(files);
+    setWindowTitle(files.size() == 1 ? Text::Rename() : Text::RenameItems(files.size()));
+    showItems(files);
     updateExampleName();
     showGUI();
     m_template->setFocus();
     m_template->end(false);
 }
 
-void TavRenamer::showItems()
+void TavRenamer::showItems(const ItemList &items)
 {
     const bool areInArchives =
-        std::ranges::all_of(m_items, [](const ItemRef &item) { return item->fileIsInsideArchive(); });
+        std::ranges::all_of(items, [](const ItemRef &item) { return item->fileIsInsideArchive(); });
     replaceHeading(m_column, m_heading,
-        dialogHeading(iconForItem(*m_items.first()), VextalItem::displayNameFromArray(m_items),
+        dialogHeading(iconForItem(*items.first()), VextalItem::displayNameFromArray(items),
             areInArchives ? Text::RenamesOnlyInCatalog() : Text::RenameNote()));
 }
 

@@ -22,7 +22,7 @@ protected:
     void databaseWillLoad() override { cancel(); }
 
 private:
-    void showItems();
+    void showItems(const ItemList &items);
     void updateExampleName();
     void renameButtonHit();
     void cancel();

@@ -2,10 +2,12 @@
 
 #include "catalog/entries/entries.texts.h"
 #include "catalog/entries/itempaths.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/items/clouditems.h"
 #include "catalog/items/copysource.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
+#include "catalog/items/selectedfiles.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
@@ -109,12 +111,16 @@ struct TavFileCopyManager::Run : CopyProgress {
 
     Result copyWithSidecars(const fileCopyJob &job, const CopySource &source);
     Result noteFailure(const QString &path, Result result);
+    void goToDiskOf(quint32 catalog);
+    void endDisk();
 
     FileFinder finder;
+    quint32 catalog = 0; // of the current job
     FilesNotCopied notCopied;
     QMap<QString, qsizetype>
         arrived; // the number of copied items, without their sidecars; the key is the folder
-    QSet<std::pair<QString, QString>> copied; // pairs of the source file and the destination folder
+    // Pairs of a source file on the current disk and its destination folder.
+    QSet<std::pair<QString, QString>> copied;
     // Also pairs: sidecars whose name was taken by a different file, and files that people were asked about.
     QSet<std::pair<QString, QString>> displacedSidecars, askedAbout;
     QSet<QString> copies; // in lowercase, because memory cards and USB sticks don't distinguish case
@@ -183,6 +189,22 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
     return Result::Ok;
 }
 
+// The next disc in the same drive can have other files with the same paths.
+void TavFileCopyManager::Run::goToDiskOf(quint32 next)
+{
+    finder.bringMedium(next);
+    if (catalog && ask<Volumes>()->mountedPath(catalog).isNull())
+        endDisk();
+    catalog = next;
+}
+
+void TavFileCopyManager::Run::endDisk()
+{
+    for (const auto &[sidecar, folder] : displacedSidecars - askedAbout - copied)
+        notCopied.add(sidecar, Text::OtherSidecarStays());
+    displacedSidecars = askedAbout = copied = {};
+}
+
 TavFileCopyManager &TavFileCopyManager::singleton()
 {
     static auto *const manager = new TavFileCopyManager;
@@ -232,7 +254,7 @@ void TavFileCopyManager::copyFiles(const ItemList &items, const QString &folder)
     qint64 files = 0;
     {
         const ManyItemReads reads;
-        for (const ItemRef &item : items) {
+        for (const ItemRef &item : diskByDisk(items)) {
             if (!canCopy(*item)) {
                 m_run->notCopied.add(item->name(),
                     item->fileIsInsideArchive() ? Text::MemberNotCopied() : Text::KindNotCopied());
@@ -293,7 +315,7 @@ void TavFileCopyManager::checkForNextFile()
         // it.
         const ItemRef next = m_openJobWorklist.front().sourceItem;
         if (RealItem(*next).isItem())
-            m_run->finder.bringMedium(next->catalogID());
+            m_run->goToDiskOf(next->catalogID());
         if (m_openJobWorklist.empty() || m_openJobWorklist.front().sourceItem != next)
             continue;
 
@@ -461,8 +483,7 @@ void TavFileCopyManager::clearProgress()
 {
     m_openJobWorklist.clear();
     m_waitingBytes = 0;
-    for (const auto &[sidecar, folder] : m_run->displacedSidecars - m_run->askedAbout - m_run->copied)
-        m_run->notCopied.add(sidecar, Text::OtherSidecarStays());
+    m_run->endDisk();
     const std::optional<Alert> alert = m_run->notCopied.closingAlert();
     const QMap<QString, qsizetype> arrived = m_run->arrived;
     m_run.reset();
