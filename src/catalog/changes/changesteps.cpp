@@ -180,64 +180,73 @@ void ChangeSteps::writeFile()
         m_storeAgain = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, m_path);
 }
 
+// If another program changes the file in the meantime, this starts again with its new content.
 void ChangeSteps::changeFile()
 {
-    if (!platform::mayChange(fileSystemPath(m_path)))
-        m_written.error = ETIMEDOUT;
-    else if (!feFileExists(m_path))
-        m_written.error = whyNotFound(m_path);
-    else
-        m_written.error = m_cataloged.check(m_path);
-    if (m_written.error)
-        return;
-    const RealItem real(m_item);
-    m_change.seenState = m_change.changesSeenLists() ? stateOfFiles(m_path) : QByteArray();
-    const bool isKnown = real.isItem() && isFileAsKnown(real.catID, real.catItemID, m_path);
-    const bool hasOtherChanges = real.isItem() && !isKnown;
-    if (hasOtherChanges && m_onlyIfKnown) {
-        m_written.error = Result::ChangedMeanwhile;
-    } else if (!m_change.MetadataChange::isEmpty() && (!isKnown || writeKeptValues())) {
-        seeLists(isKnown);
-        writeMetadata();
+    // Undo also gets ChangedMeanwhile if the values themselves have changed since. Then more tries are
+    // useless.
+    const int mostTries = m_change.takesBack ? 2 : 20;
+    for (int tries = 0; tries < mostTries; ++tries) {
+        m_written.error = lookAtFile(tries > 0);
+        if (m_written.error || m_change.MetadataChange::isEmpty())
+            break;
+        m_written = ask<MetadataTool>()->write(m_path, m_change);
+        if (m_written.error != Result::ChangedMeanwhile)
+            break;
     }
     if (!m_written.error && !m_change.tags.isEmpty())
         writeTags();
-    m_written.hasOtherChanges |= hasOtherChanges;
+    m_written.hasOtherChanges |= m_hasOtherChanges;
     m_written.wroteFile |= m_wroteKeptValues;
 }
 
-// A new sidecar with nothing but this change would make the next update forget all other values. Undo leaves
-// them there.
-bool ChangeSteps::writeKeptValues()
-{
-    if (!m_keptValues)
-        return true;
-    const MetadataChange place{.position = std::exchange(m_keptValues->position, {}), .fillsGaps = true};
-    m_written.error = ask<MetadataTool>()->write(m_path, *m_keptValues).error;
-    m_wroteKeptValues = !m_written.error;
-    if (m_wroteKeptValues && place.position)
-        Result(ask<MetadataTool>()->write(m_path, place).error)
-            .logFailure("writing a position from a sidecar");
-    m_change.seenState = m_change.changesSeenLists() ? stateOfFiles(m_path) : QByteArray();
-    return m_wroteKeptValues;
-}
-
 // People see the catalog's lists, and expect those of the file if another program has changed it since. If
-// nobody has read the file yet, both may have words that the other one lacks.
-void ChangeSteps::seeLists(bool isKnown)
+// the catalog was made from a list, both may have words that the other one lacks.
+Result ChangeSteps::lookAtFile(bool hasJustChanged)
 {
+    if (!platform::mayChange(fileSystemPath(m_path)))
+        return ETIMEDOUT;
+    if (!feFileExists(m_path))
+        return whyNotFound(m_path);
+    if (const Result another = m_cataloged.check(m_path))
+        return another;
+    m_change.seenState = stateOfFiles(m_path);
     const RealItem real(m_item);
+    const bool isKnown =
+        !hasJustChanged && real.isItem() && isFileAsKnown(real.catID, real.catItemID, m_path);
+    m_hasOtherChanges = real.isItem() && !isKnown;
+    if (m_hasOtherChanges && m_onlyIfKnown)
+        return Result::ChangedMeanwhile;
+    if (m_change.MetadataChange::isEmpty())
+        return Result::Ok;
     const ItemReader item(real.catID, real.catItemID);
-    const bool wasRead = !m_isFromList && !item.field(ItemField::MediaInfo).isEmpty();
     m_change.seenLists = listsToChange(item.field(ItemField::Iptc), m_change);
-    if (isKnown && !item.details().has(fileHasLostTexts) && (wasRead || !m_change.changesSeenLists()))
-        return;
+    if (isKnown && !item.details().has(fileHasLostTexts))
+        return writeKeptValues();
     QByteArray iptc = ask<MetadataTool>()->read(real.catID, m_path).iptc;
     if (!m_change.takesBack && keepLastTexts(item.field(ItemField::Iptc), iptc))
         restoreTexts(iptc);
     using Own = FormerLists::Own;
-    m_change.seenLists.takeLists(listsToChange(iptc, m_change), wasRead ? Own::Replaced : Own::Kept);
+    m_change.seenLists.takeLists(listsToChange(iptc, m_change), m_isFromList ? Own::Kept : Own::Replaced);
     m_listsInFile = m_change.seenLists;
+    return Result::Ok;
+}
+
+// A new sidecar with nothing but this change would make the next update forget all other values. Undo leaves
+// them there.
+Result ChangeSteps::writeKeptValues()
+{
+    if (!m_keptValues)
+        return Result::Ok;
+    const MetadataChange place{.position = std::exchange(m_keptValues->position, {}), .fillsGaps = true};
+    if (const Result error = ask<MetadataTool>()->write(m_path, *m_keptValues).error)
+        return error;
+    m_wroteKeptValues = true;
+    if (place.position)
+        Result(ask<MetadataTool>()->write(m_path, place).error)
+            .logFailure("writing a position from a sidecar");
+    m_change.seenState = stateOfFiles(m_path);
+    return Result::Ok;
 }
 
 // The file has lost its texts. If it got only some of them back, the next update would take over that the
@@ -251,25 +260,6 @@ void ChangeSteps::restoreTexts(const QByteArray &iptc)
         m_change.keywords.add = iptcGetMixedKeywordsArrayForDisplay(iptc);
     if (!m_change.rating)
         m_change.rating = lost.rating;
-}
-
-// If another program changes the file in the meantime, this starts again with its new content, unless another
-// photo has got the name.
-void ChangeSteps::writeMetadata()
-{
-    // Undo also gets this result if the values themselves have changed since. Then more tries are useless.
-    const int mostTries = m_change.takesBack ? 2 : 20;
-    m_written = ask<MetadataTool>()->write(m_path, m_change);
-    for (int tries = 1; tries < mostTries && m_written.error == Result::ChangedMeanwhile; ++tries) {
-        if (const Result another = m_cataloged.check(m_path)) {
-            m_written.error = another;
-            return;
-        }
-        m_change.seenState = m_change.changesSeenLists() ? stateOfFiles(m_path) : QByteArray();
-        seeLists(false);
-        m_written = ask<MetadataTool>()->write(m_path, m_change);
-        m_written.hasOtherChanges = true;
-    }
 }
 
 // Not for changes that only fill in missing values: the file isn't missing them any more, so writeFile() must

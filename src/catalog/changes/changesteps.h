@@ -31,10 +31,9 @@ private:
     Result refusal() const;
     bool itemTakesIt() const;
     void changeFile();
-    bool writeKeptValues();
-    void seeLists(bool isKnown);
+    Result writeKeptValues();
+    Result lookAtFile(bool hasJustChanged);
     void restoreTexts(const QByteArray &iptc);
-    void writeMetadata();
     void writeTags();
     bool changesPosition() const { return m_change.position || m_change.removesPosition; }
     ReplacedValues::Values valuesBefore() const;
@@ -56,6 +55,7 @@ private:
     bool m_onlyLabelName = false;
     std::optional<ItemChange> m_keptValues; // those that only the catalog has; see leftSidecarsField
     bool m_wroteKeptValues = false;
+    bool m_hasOtherChanges = false; // see MetadataWritten
     MetadataWritten m_written;
     bool m_isTakenOver = false;
     bool m_isFromList = false; // the catalog was never updated from its volume

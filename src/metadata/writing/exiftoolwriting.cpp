@@ -9,16 +9,10 @@
 #include "metadata/writing/toolcopy.h"
 #include "platform/system/childprocess.h"
 
-static Result writeExif(const QString &path, const MetadataChange &change)
-{
-    if (!ExifTool::isInstalled())
-        return Result::NoStorage;
-    return writeMetadata(path, change).error;
-}
-
 Result exifToolWriteUniquePhotoID(const QString &path, const QString &id)
 {
-    const Result error = writeExif(path, {.exifTexts = {{ExifText::ImageId, id}}});
+    const MetadataChange change{.exifTexts = {{ExifText::ImageId, id}}};
+    const Result error = ExifTool::isInstalled() ? writeMetadata(path, change).error : int(Result::NoStorage);
     if (error)
         TavLog(formatText("write Image ID into file %@ failed with error %i", {path, int(error)}));
     return error;

@@ -5,6 +5,7 @@
 #include "metadata/writing/filereplacement.h"
 #include "platform/files/attributes.h"
 
+#include <QFile>
 #include <QFileInfo>
 #include <QScopeGuard>
 #include <zstd.h>
@@ -45,47 +46,27 @@ struct Head {
     }
 };
 
-class OpenFile {
-public:
-    explicit OpenFile(const QString &path)
-        : m_isOpen(feOpenExistingFilePath(path, &m_file, false) == 0)
-        , m_size(m_isOpen ? feGetEOF(m_file) : 0)
-    {
-    }
-    ~OpenFile()
-    {
-        if (m_isOpen)
-            feCloseFile(m_file);
-    }
-    OpenFile(const OpenFile &) = delete;
+bool open(const QString &path, QFile &file, platform::FileId &id)
+{
+    int descriptor;
+    return feOpenExistingFilePath(path, &descriptor, false) == 0
+        && file.open(descriptor, QFile::ReadOnly | QFile::Unbuffered, QFile::AutoCloseHandle)
+        && platform::fileId(descriptor, &id) == 0;
+}
 
-    explicit operator bool() const { return m_isOpen; }
-    int descriptor() const { return m_file; }
-    quint64 size() const { return m_size; }
-    // Returns fewer bytes at the end of the file, and none after an error.
-    QByteArray read(quint64 position, quint64 length) const
-    {
-        QByteArray bytes(qsizetype(length), Qt::Uninitialized);
-        quint64 done = 0;
-        const bool isRead = feReadFromFile(m_file, position, length, bytes.data(), &done) == 0;
-        bytes.truncate(isRead ? qsizetype(done) : 0);
-        return bytes;
-    }
-
-private:
-    int m_file = -1;
-    const bool m_isOpen;
-    const quint64 m_size;
-};
+QByteArray bytesAt(QFile &file, quint64 position, quint64 length)
+{
+    return file.seek(qint64(position)) ? file.read(qint64(length)) : QByteArray();
+}
 
 // Returns how many bytes are the same at the beginning or, with `atEnd`, at the end.
-quint64 sameBytes(const OpenFile &a, const OpenFile &b, quint64 most, bool atEnd)
+quint64 sameBytes(QFile &a, QFile &b, quint64 most, bool atEnd)
 {
     constexpr quint64 step = 256 << 10;
     for (quint64 same = 0; same < most; same += step) {
         const quint64 length = qMin(step, most - same);
-        const QByteArray inA = a.read(atEnd ? a.size() - same - length : same, length);
-        const QByteArray inB = b.read(atEnd ? b.size() - same - length : same, length);
+        const QByteArray inA = bytesAt(a, atEnd ? quint64(a.size()) - same - length : same, length);
+        const QByteArray inB = bytesAt(b, atEnd ? quint64(b.size()) - same - length : same, length);
         if (quint64(inA.size()) == length && inA == inB)
             continue;
         const auto differ = atEnd
@@ -133,22 +114,21 @@ std::optional<QByteArray> unpack(QByteArrayView packed, QByteArrayView dictionar
 
 QByteArray differenceOf(const QString &former, const QString &changed)
 {
-    const OpenFile before(former), now(changed);
-    platform::FileId id, formerId;
-    if (!before || !now || platform::fileId(now.descriptor(), &id) != 0
-        || platform::fileId(before.descriptor(), &formerId) != 0
-        || qMax(before.size(), now.size()) > largestFile)
+    QFile before, now;
+    platform::FileId formerId, id;
+    if (!open(former, before, formerId) || !open(changed, now, id)
+        || qMax(formerId.size, id.size) > largestFile)
         return {};
-    const quint64 shorter = qMin(before.size(), now.size());
+    const quint64 shorter = qMin(formerId.size, id.size);
     const quint64 beginning = sameBytes(before, now, shorter, false);
     const quint64 end = sameBytes(before, now, shorter - beginning, true);
-    const quint64 lost = before.size() - beginning - end, added = now.size() - beginning - end;
+    const quint64 lost = formerId.size - beginning - end, added = id.size - beginning - end;
     if (qMax(lost, added) > largestMiddle)
         return {};
-    const QByteArray bytes = before.read(beginning, lost), dictionary = now.read(beginning, added);
+    const QByteArray bytes = bytesAt(before, beginning, lost), dictionary = bytesAt(now, beginning, added);
     const QByteArray packed = pack(bytes, dictionary);
     const bool isWhole = quint64(bytes.size()) == lost && quint64(dictionary.size()) == added;
-    const Head head = {now.size(), id.modified, beginning, end, formerId.modified};
+    const Head head = {id.size, id.modified, beginning, end, formerId.modified};
     return isWhole && !packed.isEmpty() ? head.encode() + packed : QByteArray();
 }
 
@@ -169,10 +149,11 @@ void giveFormerDate(const QString &path, const Head &head)
 Result makeFormer(const QByteArray &difference, const QString &changed, const QString &copy)
 {
     const Head head = Head::decode(difference);
-    const OpenFile now(changed);
-    if (!now || head.beginning + head.end > now.size())
+    QFile now;
+    platform::FileId id;
+    if (!open(changed, now, id) || head.beginning + head.end > id.size)
         return Result::ChangedMeanwhile;
-    const QByteArray dictionary = now.read(head.beginning, now.size() - head.beginning - head.end);
+    const QByteArray dictionary = bytesAt(now, head.beginning, id.size - head.beginning - head.end);
     const std::optional<QByteArray> lost =
         unpack(QByteArrayView(difference).sliced(differenceHeadSize), dictionary);
     if (!lost)
@@ -180,12 +161,12 @@ Result makeFormer(const QByteArray &difference, const QString &changed, const QS
     int file;
     if (const Result error = feCreateAndOpenFile(copy, &file))
         return error;
-    Result error = feCopyFileData(now.descriptor(), 0, head.beginning, file, 0);
+    Result error = feCopyFileData(now.handle(), 0, head.beginning, file, 0);
     if (!error)
         error = feWriteToFile(file, head.beginning, quint64(lost->size()), lost->constData());
     if (!error)
         error = feCopyFileData(
-            now.descriptor(), now.size() - head.end, head.end, file, head.beginning + quint64(lost->size()));
+            now.handle(), id.size - head.end, head.end, file, head.beginning + quint64(lost->size()));
     const Result closing = feCloseFile(file);
     return error ? error : closing;
 }

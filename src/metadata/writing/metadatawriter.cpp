@@ -23,47 +23,18 @@
 
 #include <QFile>
 #include <QFileInfo>
-#include <QSet>
-#include <condition_variable>
+#include <array>
 #include <mutex>
 
 namespace {
-// Lets one thread at a time write to a file, because people may change a photo again while the last change is
-// still being written. Photos that differ only in their suffix may share a sidecar, so they wait for each
-// other, too.
-class TurnToWrite {
-public:
-    explicit TurnToWrite(const QString &path)
-        : m_name(QFileInfo(path).path() + '/' + QFileInfo(path).completeBaseName())
-    {
-        std::unique_lock lock(m_turns.mutex);
-        m_turns.oneIsOver.wait(lock, [this] { return !m_turns.names.contains(m_name); });
-        m_turns.names.insert(m_name);
-    }
-    ~TurnToWrite()
-    {
-        const std::lock_guard lock(m_turns.mutex);
-        m_turns.names.remove(m_name);
-        m_turns.oneIsOver.notify_all();
-    }
-    TurnToWrite(const TurnToWrite &) = delete;
-
-private:
-    struct Turns {
-        std::mutex mutex;
-        std::condition_variable oneIsOver;
-        QSet<QString> names;
-    };
-    static Turns &turns()
-    {
-        // Never deleted, because a thread may still be waiting when the program ends.
-        static Turns &turns = *new Turns;
-        return turns;
-    }
-
-    Turns &m_turns = turns();
-    const QString m_name;
-};
+// People may change a photo again while the last change is still being written. Photos that differ only in
+// their suffix may share a sidecar, so they wait for each other, too, and so do a few others by chance.
+std::mutex &turnToWrite(const QString &path)
+{
+    static std::array<std::mutex, 1024> turns;
+    const QFileInfo file(path);
+    return turns[qHash(file.path() + '/' + file.completeBaseName()) % turns.size()];
+}
 
 // Writes one change to one file.
 class MetadataEdit {
@@ -97,7 +68,6 @@ private:
     bool isSidecarAsRead() const;
     Result saveSidecar();
     QByteArray changedPacket(const QByteArray &packet) const;
-    Result changeSidecar();
     Result takeBackSidecar();
 
     const XmpInside m_inside;
@@ -342,48 +312,36 @@ bool MetadataEdit::isSidecarAsRead() const
 
 Result MetadataEdit::saveSidecar()
 {
-    if (m_edited.place.kind == XmpPlace::Sidecar)
-        return changeSidecar();
-    const bool isNew = m_edited.place.kind == XmpPlace::NewSidecar;
-    const QByteArray &before = m_edited.place.packet.isEmpty() ? m_edited.file.packet : m_edited.place.packet;
+    const XmpPlace &place = m_edited.place;
+    const QByteArray &before = place.packet.isEmpty() ? m_edited.file.packet : place.packet;
     const QByteArray packet = before.isEmpty() ? m_edited.meta.serialize() : changedPacket(before);
     XmpMeta written;
     if (packet.isEmpty() || written.parse(packet) != 0 || !m_edited.xmp->isIn(written))
         return Result::ToolFailed;
-    if (isNew) {
-        const Result error = feSaveFileItself(m_edited.place.sidecar, packet, false, m_edited.path);
+    if (place.kind == XmpPlace::NewSidecar) {
+        const Result error = feSaveFileItself(place.sidecar, packet, false, m_edited.path);
         if (!error && m_edited.change.isRemembered)
-            m_edited.written.formerFiles << rememberNewFile(m_edited.place.sidecar);
+            m_edited.written.formerFiles << rememberNewFile(place.sidecar);
         return error;
     }
-    m_edited.written.formerFiles
-        << FormerFile(); // without a difference, so Undo writes the individual values back
-    if (const Result refused = FileReplacement(m_edited.place.sidecar).begin())
+    FileReplacement sidecar(place.sidecar);
+    if (const Result refused = sidecar.begin())
         return refused;
-    return isSidecarAsRead() ? writeXMPToPhocusFile(QString::fromUtf8(packet), m_edited.place.sidecar)
-                             : Result(Result::ChangedMeanwhile);
-}
-
-Result MetadataEdit::changeSidecar()
-{
-    FileReplacement sidecar(m_edited.place.sidecar);
-    Result error = sidecar.begin();
-    if (!error && !isSidecarAsRead())
-        error = Result::ChangedMeanwhile;
-    if (!error)
-        error = makeToolCopy(sidecar,
-            QStringList{"-E", "-n", optionToKeepToolkit(m_edited.place.packet)}
-                + m_edited.xmp->toolArguments() + m_sidecarTags.arguments());
-    XmpMeta written;
-    if (!error && (written.parse(readSidecar(sidecar.copy())) != 0 || !m_edited.xmp->isIn(written)))
-        error = Result::ToolFailed;
+    if (!isSidecarAsRead())
+        return Result::ChangedMeanwhile;
+    if (place.kind == XmpPlace::PhocusSidecar) {
+        // Without a difference, so Undo writes the individual values back.
+        m_edited.written.formerFiles << FormerFile();
+        return writeXMPToPhocusFile(QString::fromUtf8(packet), place.sidecar);
+    }
+    Result error = feSaveFileItself(sidecar.copy(), packet, false);
     if (!error && !m_sidecarTags.isEmpty()
         && !m_sidecarTags.isIn(ToolFile::read(sidecar.copy(), m_sidecarTags.changedTags())))
         error = Result::ToolFailed;
     if (!error)
         error = sidecar.prepare();
     if (!error && m_edited.change.isRemembered)
-        m_edited.written.formerFiles << rememberFile(m_edited.place.sidecar, sidecar.copy());
+        m_edited.written.formerFiles << rememberFile(place.sidecar, sidecar.copy());
     return error ? error : sidecar.finish();
 }
 }
@@ -430,7 +388,7 @@ MetadataWritten tryToWriteMetadata(const QString &path, const MetadataChange &ch
 {
     if (change.isEmpty())
         return {};
-    const TurnToWrite turn(path);
+    const std::lock_guard turn(turnToWrite(path));
     if (!change.seenState.isNull() && change.seenState != stateOfFiles(path))
         return {.error = Result::ChangedMeanwhile};
     if (change.takesBack) {
@@ -451,15 +409,12 @@ MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)
 {
     constexpr int mostTries = 20;
     MetadataChange ofFile = change;
-    MetadataWritten written;
-    for (int tries = 0; tries < mostTries; ++tries) {
-        if (change.changesSeenLists()) {
-            ofFile.seenState = stateOfFiles(path);
+    MetadataWritten written{.error = Result::ChangedMeanwhile};
+    for (int tries = 0; tries < mostTries && written.error == Result::ChangedMeanwhile; ++tries) {
+        ofFile.seenState = stateOfFiles(path);
+        if (change.changesSeenLists())
             ofFile.seenLists = listsToChange(readMetadata(path).iptc, change);
-        }
         written = tryToWriteMetadata(path, ofFile);
-        if (written.error != Result::ChangedMeanwhile)
-            break;
     }
     return written;
 }
