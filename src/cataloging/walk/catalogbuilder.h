@@ -50,6 +50,7 @@ private:
     void showFileName(const QString &name) override;
     void showPicture(const QByteArray &jpeg) override;
     const ItemData *previousVersion() const override { return m_build.previous; }
+    bool previousWasFromList() const override { return m_build.wasFromList; }
     QString catalogedFolder() const override;
 
     void addNameOnly(const ItemRecord &record, QByteArrayView name);

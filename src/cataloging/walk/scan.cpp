@@ -1,5 +1,6 @@
 #include "cataloging/walk/scan.h"
 
+#include "catalog/entries/knownfile.h"
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/catalogstorage.h"
@@ -61,6 +62,7 @@ static int catalogingPreFlight(const catSettingsBlock &request, ScanResult &scan
     const int error = readPreviousVersion(*old, &scan.previous, *build.blocks);
     scan.isOldCatalogUnread = error != 0;
     build.previous = &scan.previous.data;
+    build.wasFromList = isFromList(request.catalogID);
     build.previousFile = old->path();
     return error;
 }

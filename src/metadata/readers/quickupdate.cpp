@@ -1,6 +1,9 @@
 #include "metadata/readers/quickupdate.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/knownfile.h"
+#include "catalog/entries/samephoto.h"
+#include "catalog/records/iptcrecord.h"
 #include "catalog/records/lasttexts.h"
 #include "metadata/readers/readertable.h"
 
@@ -60,6 +63,27 @@ ItemValues withDetails(const ReaderResult &result)
         values.insert(ItemField::Details, details);
     return values;
 }
+
+// Cameras reuse names.
+bool isOtherPhoto(const ReaderResult &known, const ReaderResult &found)
+{
+    const PhotoFacts before = photoFactsOf(known.allValues()), now = photoFactsOf(found.allValues());
+    return before.minute && now.minute && !isSamePhoto(now, before);
+}
+
+// Lists get the entries of both.
+void addWhatOnlyCatalogHas(const ReaderResult &known, ReaderResult &found)
+{
+    const std::pair<quint32, QByteArray> emptyRecords[] = {
+        {ItemField::Iptc, iptcGetEmptyData()}, {ItemField::Exif, exifDataRecord{.exifVersion = 1}.encode()}};
+    ItemValues base; // without it, the file's whole record would replace the catalog's
+    for (const auto &[field, record] : emptyRecords) {
+        if (known.values.contains(field) && found.values.contains(field))
+            base.insert(field, record);
+    }
+    found.values = mergeItemValues(base, withDetails(found), withDetails(known));
+    found.details = ItemDetails::decode(found.values.take(ItemField::Details));
+}
 }
 
 ReaderResult findingsAmong(const ItemValues &values)
@@ -93,6 +117,7 @@ bool hasStoredFindings(const ItemData &data, const ItemRecord &item)
 
 QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const MediaReader *> &readers)
     : m_wanted(reading.settings)
+    , m_wasFromList(reading.context.previousWasFromList())
 {
     const ItemData *previous = reading.context.previousVersion();
     const quint32 item = reading.previousItem ? reading.previousItem : reading.formerItem;
@@ -160,7 +185,8 @@ void QuickUpdate::catalogingQuickUpdate(ReaderResult &found, bool helperFailed)
     if (lacksPreview(found, m_wanted))
         found.details.setData(hasNoPreview, "1");
     const bool keepsOldFindings = helperFailed && m_beforeChange;
-    if (m_beforeChange && !helperFailed && found.mediaInfo) {
+    const bool isEdited = m_beforeChange && !helperFailed && !isOtherPhoto(*m_beforeChange, found);
+    if (isEdited && found.mediaInfo) {
         QByteArray iptc = found.values.value(ItemField::Iptc);
         found.hasLastTexts = keepLastTexts(m_beforeChange->values.value(ItemField::Iptc), iptc);
         if (found.hasLastTexts) {
@@ -168,6 +194,8 @@ void QuickUpdate::catalogingQuickUpdate(ReaderResult &found, bool helperFailed)
             found.details.setData(fileHasLostTexts, "1");
         }
     }
+    if (isEdited && m_wasFromList)
+        addWhatOnlyCatalogHas(*m_beforeChange, found);
     if (keepsOldFindings) {
         m_known = *m_beforeChange;
         m_isMadeAnew = true;

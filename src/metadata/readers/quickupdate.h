@@ -30,6 +30,7 @@ private:
     void keepWhatPeopleWrote(const std::vector<const MediaReader *> &readers, const ReaderResult &known);
 
     const ReaderSettings &m_wanted;
+    const bool m_wasFromList; // see ReaderContext
     ReaderResult m_known;
     std::optional<ReaderResult> m_beforeChange;
     bool m_isUnchanged = false;

@@ -42,6 +42,8 @@ public:
     virtual void showPicture(const QByteArray &jpeg) = 0;
     // The catalog that is being updated; null for a new one.
     virtual const ItemData *previousVersion() const = 0;
+    // Whether it was made from a list of another program, so that it can have texts that no file has.
+    virtual bool previousWasFromList() const { return false; }
     // Null if the files don't belong to a cataloged folder.
     virtual QString catalogedFolder() const { return {}; }
 };

@@ -60,6 +60,7 @@ struct CatalogBuild {
     // The error that kept a thumbnail or preview from being stored. After that, no more are stored, and the
     // scan stops reading them.
     int blockError = 0;
+    bool wasFromList = false; // the previous version; see isFromList()
     std::vector<quint32> withLastTexts; // the items whose files have lost their texts
 };
 

@@ -569,6 +569,74 @@ TEST_F(Undoing, PhotosFromImportedCatalogsKeepTheirKeywords)
     EXPECT_EQ(words(), "");
 }
 
+// Such a catalog was never compared with the files, which may have words of their own.
+TEST_F(Undoing, ImportedCatalogsKeepTheirWordsUntilAndAfterTheFirstUpdate)
+{
+    const QString photo = bench.path("a.jpg"), other = bench.path("b.jpg");
+    for (const QString &file : {photo, other}) {
+        writeFile(file, savedAs(quarteredPicture(32, 24), "jpg"));
+        setTags(file, {"-XMP-dc:Subject=Heating", "-XMP-dc:Description=Cellar"});
+    }
+    catalog = bench.catalog();
+    ASSERT_EQ(catalog->editFields([](dbmemCatBlock &, CatalogFields &fields) {
+        fields.remove(CatalogField::Settings);
+        return 0;
+    }),
+        0);
+    const auto shown = [&](int item) {
+        const ItemRef file = items()[item];
+        return (file->iptcKeywords() + file->xmpPersonsArray()
+            + QStringList{file->iptcStringForType(IptcText::Caption),
+                file->iptcStringForType(IptcText::City)})
+            .join(' ')
+            .toStdString();
+    };
+    const ItemChange rename = {{.keywords = {.add = {"Heizung"}, .remove = {"Heating"}, .renames = true}}};
+    ASSERT_TRUE(change(rename, ChangeWhere::CatalogOnly));
+    ASSERT_EQ(changeItem(*items()[0], {{.keywords = {.add = {"paid"}}}}), 0);
+    EXPECT_EQ(shown(0), "Heizung paid Cellar ");
+    EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-dc:Subject"), "Heizung\npaid");
+
+    const ItemChange imported = {{.texts = {{IptcText::City, "Rome"}}, .people = {.add = {"Ann"}}}};
+    ASSERT_EQ(changeItem(*items()[1], imported, ChangeWhere::CatalogOnly), 0);
+    setTags(other, {"-XMP-dc:Subject=theirs", "-XMP-dc:Description=Boiler"});
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(shown(0), "Heizung paid Cellar ");
+    EXPECT_EQ(shown(1), "Heizung theirs Ann Boiler Rome");
+}
+
+// Older lists have no keywords at all.
+TEST_F(Undoing, AKeywordForAPhotoWhoseKeywordsTheCatalogLacksIsAddedToThem)
+{
+    const QString photo = bench.path("a.jpg");
+    bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    setTags(photo, {"-XMP-dc:Subject=Heating"});
+    catalog = bench.catalog();
+    iptcFullData listed;
+    listed.texts[IptcText::City] = "Rome";
+    ASSERT_EQ(editItem(catalog->id(), items().first()->realToken().catItemID,
+                  [&](ItemEditor &editor) { return editor.setField(ItemField::Iptc, listed.encode()); }),
+        0);
+    ASSERT_TRUE(change({{.keywords = {.add = {"paid"}}}}));
+    EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-dc:Subject"), "Heating\npaid");
+    EXPECT_EQ(items().first()->iptcKeywords().join(' '), "Heating paid");
+}
+
+TEST_F(Undoing, APhotoWithAReusedNameDoesNotGetTheTextsOfTheFormerOne)
+{
+    const QString photo = bench.path("a.jpg");
+    const auto take = [&](const QStringList &tags) {
+        bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+        setTags(photo, tags);
+    };
+    take({"-XMP-dc:Description=Lake", "-XMP-dc:Subject=sea", "-DateTimeOriginal=2020:01:02 03:04:05"});
+    catalog = bench.catalog();
+    take({"-DateTimeOriginal=2021:06:07 08:09:10"});
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(items().first()->iptcStringForType(IptcText::Caption), "");
+    EXPECT_EQ(items().first()->iptcKeywords(), QStringList());
+}
+
 // Some programs remove all texts when they save a photo.
 TEST_F(Undoing, AnUpdateKeepsTheLastCopyOfACaptionAndKeywords)
 {
