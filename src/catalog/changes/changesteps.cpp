@@ -221,6 +221,8 @@ Result ChangeSteps::lookAtFile(bool hasJustChanged)
         return Result::Ok;
     const ItemReader item(real.catID, real.catItemID);
     m_change.seenLists = listsToChange(item.field(ItemField::Iptc), m_change);
+    if (m_isFromList && m_change.seenLists.keywords == QStringList())
+        m_change.seenLists.keywords.reset(); // the list may not have had any keywords
     if (isKnown && !item.details().has(fileHasLostTexts))
         return writeKeptValues();
     QByteArray iptc = ask<MetadataTool>()->read(real.catID, m_path).iptc;

@@ -71,6 +71,22 @@ bool isOtherPhoto(const ReaderResult &known, const ReaderResult &found)
     return before.minute && now.minute && !isSamePhoto(now, before);
 }
 
+// A catalog made from a list can have the caption of a photo, but not its keywords.
+void fillGaps(const QByteArray &found, QByteArray &iptc)
+{
+    auto record = iptcFullData::decode(iptc);
+    const auto inFile = iptcFullData::decode(found);
+    if (!record || !inFile)
+        return;
+    if (record->texts[IptcText::Keywords].isEmpty())
+        record->hierarchicalKeywords = inFile->hierarchicalKeywords;
+    for (size_t text = 0; text < record->texts.size(); ++text) {
+        if (record->texts[text].isEmpty())
+            record->texts[text] = inFile->texts[text];
+    }
+    iptc = record->encode();
+}
+
 // Lists get the entries of both.
 void addWhatOnlyCatalogHas(const ReaderResult &known, ReaderResult &found)
 {
@@ -206,6 +222,8 @@ void QuickUpdate::catalogingQuickUpdate(ReaderResult &found, bool helperFailed)
     const bool isNewBetter = m_isMadeAnew && !m_known.values.contains(leftSidecarsField);
     found.values = isNewBetter ? mergeItemValues({}, now, before) : mergeItemValues({}, before, now);
     found.details = ItemDetails::decode(found.values.take(ItemField::Details));
+    if (m_wasFromList && found.values.contains(ItemField::Iptc))
+        fillGaps(now.value(ItemField::Iptc), found.values[ItemField::Iptc]);
     if (!found.mediaInfo || (hasMediaInfo(m_known) && !(m_isMadeAnew && hasMediaInfo(found))))
         found.mediaInfo = m_known.mediaInfo;
     found.keptBlocks = m_known.keptBlocks;

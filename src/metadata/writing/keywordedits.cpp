@@ -76,8 +76,10 @@ void editKeywords(EditedMetadata &edited)
     const PlainKeywords plain(edited);
     const KeywordsAndPaths old = {plain.main(), edited.meta.items(XmpSchema::lightroom, pathsTag)};
     const QStringList shownPaths = xmpGetHierarchicalKeywords(edited.meta, XmpListSize::Whole);
-    KeywordsAndPaths now = {
-        edited.seenList(seen.keywords, old.plain), edited.seenList(seen.hierarchicalKeywords, shownPaths)};
+    KeywordsAndPaths now;
+    if (seen.keywords != QStringList())
+        now = {edited.seenList(seen.keywords, old.plain),
+            edited.seenList(seen.hierarchicalKeywords, shownPaths)};
     now.change(edited.change);
     // Even an empty list hides the keywords that people saw.
     if (now.plain != old.plain || (now.plain.isEmpty() && !seen.keywords.value_or(QStringList()).isEmpty()))

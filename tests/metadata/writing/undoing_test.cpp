@@ -605,21 +605,46 @@ TEST_F(Undoing, ImportedCatalogsKeepTheirWordsUntilAndAfterTheFirstUpdate)
     EXPECT_EQ(shown(1), "Heizung theirs Ann Boiler Rome");
 }
 
-// Older lists have no keywords at all.
-TEST_F(Undoing, AKeywordForAPhotoWhoseKeywordsTheCatalogLacksIsAddedToThem)
+// Many lists have captions, but no keywords.
+TEST_F(Undoing, AKeywordForAnImportedPhotoIsAddedToThoseThatOnlyItsFileHas)
+{
+    for (const bool isUpdatedFirst : {false, true}) {
+        const QString photo = bench.path("a.jpg");
+        bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+        setTags(photo, {"-XMP-dc:Subject=Heating"});
+        catalog = bench.catalog();
+        iptcFullData listed;
+        listed.texts[IptcText::City] = "Rome";
+        ASSERT_EQ(editItem(catalog->id(), items().first()->realToken().catItemID,
+                      [&](ItemEditor &editor) {
+                          editor.setField(ItemField::MediaInfo, {});
+                          return editor.setField(ItemField::Iptc, listed.encode());
+                      }),
+            0);
+        ASSERT_EQ(catalog->editFields([](dbmemCatBlock &, CatalogFields &fields) {
+            fields.remove(CatalogField::Settings);
+            return 0;
+        }),
+            0);
+        if (isUpdatedFirst) {
+            ASSERT_EQ(bench.update(catalog).result, 0);
+        }
+        ASSERT_TRUE(change({{.keywords = {.add = {"paid"}}}}));
+        EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-dc:Subject"), "Heating\npaid");
+        EXPECT_EQ(items().first()->iptcKeywords().join(' '), "Heating paid");
+        EXPECT_EQ(items().first()->iptcStringForType(IptcText::City), "Rome");
+    }
+}
+
+TEST_F(Undoing, AWordThatWasRemovedOnlyInTheCatalogStaysAway)
 {
     const QString photo = bench.path("a.jpg");
     bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
     setTags(photo, {"-XMP-dc:Subject=Heating"});
     catalog = bench.catalog();
-    iptcFullData listed;
-    listed.texts[IptcText::City] = "Rome";
-    ASSERT_EQ(editItem(catalog->id(), items().first()->realToken().catItemID,
-                  [&](ItemEditor &editor) { return editor.setField(ItemField::Iptc, listed.encode()); }),
-        0);
+    ASSERT_TRUE(change({{.keywords = {.remove = {"Heating"}}}}, ChangeWhere::CatalogOnly));
     ASSERT_TRUE(change({{.keywords = {.add = {"paid"}}}}));
-    EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-dc:Subject"), "Heating\npaid");
-    EXPECT_EQ(items().first()->iptcKeywords().join(' '), "Heating paid");
+    EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-dc:Subject"), "paid");
 }
 
 TEST_F(Undoing, APhotoWithAReusedNameDoesNotGetTheTextsOfTheFormerOne)
