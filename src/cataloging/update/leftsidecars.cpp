@@ -2,6 +2,7 @@
 
 #include "catalog/contents/readagain.h"
 #include "catalog/entries/knownfile.h"
+#include "catalog/library/cataloglookups.h"
 #include "cataloging/update/scansource.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
@@ -89,15 +90,28 @@ int LeftSidecars::keepValues(const std::vector<Newcomer> &newcomers,
 {
     std::vector<Moved> found;
     if (const std::vector<const ItemRecord *> files = filesThatLeft(newcomers, now); !files.empty()) {
+        QSet<quint32> haveSidecars;
+        for (const Newcomer &newcomer : newcomers) {
+            if (newcomer.hasSidecar)
+                haveSidecars.insert(newcomer.item);
+        }
+        // On disks such as exFAT, nothing else may tell whether the sidecar there is the file's own one.
+        const auto isReadAsBefore = [&](quint32 before, quint32 item) {
+            return std::ranges::all_of(std::array{ItemField::Exif, ItemField::Iptc}, [&](quint32 field) {
+                return fieldOfItem(m_items.data(), before, field) == fieldOfItem(now, item, field);
+            });
+        };
         MovedItems moved = movedItems(); // shares the memory of the new version, which is changed next
         for (const ItemRecord *before : files) {
             const quint32 oldFolder = moved.find(before->parent), successor = moved.find(before->id);
             for (const quint32 item : moved.findAll(before->id)) {
                 const Identity file = Identity::of(now, item);
-                if (!Identity::of(*before).isUnchanged(inFormerZone(file, *before)))
+                if (!Identity::of(*before).isUnchanged(inFormerZone(file, *before))
+                    || (haveSidecars.contains(item) && isReadAsBefore(before->id, item)))
                     continue;
-                const QByteArray note = noteFor(
-                    *before, file, m_source.path + pathOf(now, item), m_source.path + pathOf(now, oldFolder));
+                const quint32 folder = now.record(item)->parent, folderBefore = moved.formerly(folder);
+                const QByteArray note = noteFor(*before, file, m_source.path + pathOf(now, item),
+                    folder && !folderBefore ? noID : folderBefore, m_source.path + pathOf(now, oldFolder));
                 if (!note.isEmpty())
                     found.push_back(
                         {before->id, item, item == successor ? note : LeftSidecarsNote().encode()});
@@ -173,37 +187,41 @@ bool LeftSidecars::isAsKnown(const ItemRecord &file, const QString &sidecar) con
     return isAmong(unlistedSidecarsOf(file.id), now) || (listed && isUnchanged(*listed, now));
 }
 
-// Whether the catalog knows the sidecar as that of another file, even if that is gone now.
-bool LeftSidecars::isOfAnother(const ItemRecord &file, const QString &sidecar) const
+// Whether the sidecar was already in this place when another file was there, even if that is gone now.
+bool LeftSidecars::isOfAnother(const ItemRecord &file, const QString &sidecar, quint32 folderBefore) const
 {
-    constexpr qint64 nanoseconds = 1'000'000'000;
     platform::FileId now;
-    const QByteArray name = keyOfDiskName(fileSystemPath(sidecar.section('/', -1)));
-    const bool hasOwnName = sidecarNamesOf(file).contains(sidecarKey(name));
-    if (platform::fileId(fileSystemPath(sidecar), &now) != 0 || isAmong(unlistedSidecarsOf(file.id), now)
-        || (hasOwnName && isAsKnown(file, sidecar)))
+    const QByteArray key = sidecarKey(keyOfDiskName(fileSystemPath(sidecar.section('/', -1))));
+    if (platform::fileId(fileSystemPath(sidecar), &now) != 0
+        || (folderBefore == file.parent && sidecarNamesOf(file).contains(key)))
         return false;
-    for (const TMTime date : m_shifts.earlierReadings(m_source.minutes(now.modified / nanoseconds))) {
-        if (std::ranges::any_of(m_items.files(name, now.size, date),
-                [&](const ItemRecord *listed) { return isUnchanged(*listed, now); }))
-            return true;
-    }
-    if (!m_unlisted) {
-        m_unlisted.emplace();
-        for (const flexRecord &field : m_items.data().fields) {
-            if (field.field == ItemField::Details)
-                *m_unlisted += ItemDetails::decode(field.data.toByteArray()).data(knownSidecars);
-        }
-    }
-    return isAmong(*m_unlisted, now);
+    const ItemRecord *listed = m_items.sidecar(folderBefore, key);
+    return (listed && isUnchanged(*listed, now))
+        || isAmong(unlistedSidecars().value({folderBefore, key}), now);
 }
 
-QByteArray LeftSidecars::noteFor(
-    const ItemRecord &file, const Identity &now, const QByteArray &path, const QByteArray &oldFolder) const
+const LeftSidecars::Unlisted &LeftSidecars::unlistedSidecars() const
+{
+    if (m_unlisted)
+        return *m_unlisted;
+    m_unlisted.emplace();
+    for (const flexRecord &field : m_items.data().fields) {
+        const QByteArray sidecars =
+            field.field == ItemField::Details ? unlistedSidecarsOf(field.id) : QByteArray();
+        const ItemRecord *file = sidecars.isEmpty() ? nullptr : m_items.data().record(field.id);
+        for (const QByteArray &key : file ? sidecarNamesOf(*file) : QByteArrayList())
+            (*m_unlisted)[{file->parent, key}] += sidecars;
+    }
+    return *m_unlisted;
+}
+
+QByteArray LeftSidecars::noteFor(const ItemRecord &file, const Identity &now, const QByteArray &path,
+    quint32 folderBefore, const QByteArray &oldFolder) const
 {
     const QStringList there = sidecarsWithValues(fileNameText(path));
-    if ((there.isEmpty() && !hadSidecars(file))
-        || !std::ranges::all_of(there, [&](const QString &one) { return isOfAnother(file, one); }))
+    if ((there.isEmpty() && !hadSidecars(file)) || !std::ranges::all_of(there, [&](const QString &one) {
+            return isOfAnother(file, one, folderBefore);
+        }))
         return {};
     const QByteArray earlier = fieldOfItem(m_items.data(), file.id, leftSidecarsField).toByteArray();
     if (!earlier.isEmpty())

@@ -30,10 +30,10 @@ public:
         ItemData &now) const;
     // Returns what the item must remember as leftSidecarsField: empty if the file had no sidecars or they
     // have moved along. None may follow later if `now` may be another file, or if those in the old folder
-    // have changed since the last update. `path` is where the file is now, and `oldFolder` where that folder
-    // seems to be.
+    // have changed since the last update. `path` is where the file is now, `folderBefore` is what the folder
+    // there used to be (noID if it's new), and `oldFolder` is where the file's old folder seems to be.
     QByteArray noteFor(const ItemRecord &file, const Identity &now, const QByteArray &path,
-        const QByteArray &oldFolder) const;
+        quint32 folderBefore, const QByteArray &oldFolder) const;
 
 private:
     struct Moved {
@@ -49,12 +49,15 @@ private:
     QByteArray unlistedSidecarsOf(quint32 file) const; // see knownSidecars
     bool isUnchanged(const ItemRecord &listed, const platform::FileId &now) const;
     bool isAsKnown(const ItemRecord &file, const QString &sidecar) const;
-    bool isOfAnother(const ItemRecord &file, const QString &sidecar) const;
+    bool isOfAnother(const ItemRecord &file, const QString &sidecar, quint32 folderBefore) const;
+    // By folder and sidecarKey()
+    using Unlisted = QHash<std::pair<quint32, QByteArray>, QByteArray>;
+    const Unlisted &unlistedSidecars() const;
     int keepValues(const Moved &file, ItemData &now) const;
 
     const ScanSource &m_source;
     const PreviousItems &m_items;
     const ClockShifts &m_shifts;
     const FormerPlaces &m_places;
-    mutable std::optional<QByteArray> m_unlisted; // those of all files
+    mutable std::optional<Unlisted> m_unlisted;
 };
