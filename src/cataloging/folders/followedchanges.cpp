@@ -154,7 +154,7 @@ void ItemFollower::annotateCopy(size_t i, AddedItem &copy) const
 
 void ItemFollower::noteEdited(quint32 item, const FoundItem &file, FolderChanges &changes) const
 {
-    const ItemRecord &before = record(item), &now = file.item.record;
+    const ItemRecord &before = record(item), now = m_version->withFormerDates(file.item.record, item);
     const bool isKnown = before.flags & ItemFlag::HasMetadata && before.size() == now.size()
         && before.modified == now.modified;
     // Documents aren't read here. The next update of the whole catalog does that.
