@@ -348,23 +348,33 @@ TEST_F(SidecarsLeftBehind, AreReplacedByWholeOnesWhenPeopleEditTheirFiles)
     }
 }
 
-TEST_F(SidecarsLeftBehind, EditsReplaceTheKeywordsOfAnotherFile)
+TEST_F(SidecarsLeftBehind, EditsReplaceTheWordsOfAnotherFile)
 {
     for (const char *name : {"1", "2"}) {
         bench.writePhoto(QString("a/%1.nef").arg(name), 100 * QString(name).toInt());
         bench.write(QString("a/%1.xmp").arg(name), QByteArray(xmpWithWords).replace("Oslo", name));
     }
+    bench.write("a/2.xmp",
+        QByteArray(xmpWithWords)
+            .replace("Oslo", "2")
+            .replace("Harbor", "")
+            .replace("Rating=\"5", "Rating=\"0"));
     const CatalogRef catalog = bench.catalog();
     bench.move("a/1.nef", "a/x.nef");
     bench.move("a/2.nef", "a/1.nef");
     bench.move("a/x.nef", "a/2.nef");
     update(catalog, Updating::Whole);
     ASSERT_EQ(words(catalog, "a/2.nef"), "5 Harbor 1");
+    ASSERT_EQ(words(catalog, "a/1.nef"), "0  2");
     ItemChange change;
-    change.rating = 4;
-    const ItemRef photo = VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, "a/2.nef").id);
-    ASSERT_EQ(changeItem(*photo, change), Result::Ok);
-    EXPECT_EQ(words(bench.catalog(), "a/2.nef"), "4 Harbor 1");
+    change.keywords.add = {"sea"};
+    for (const char *photo : {"a/2.nef", "a/1.nef"}) {
+        const quint32 item = recordAt(catalog, photo).id;
+        ASSERT_EQ(changeItem(*VextalItem::itemWithCatItem(catalog->id(), item), change), Result::Ok);
+    }
+    const CatalogRef anew = bench.catalog();
+    EXPECT_EQ(words(anew, "a/2.nef"), "5 Harbor 1,sea");
+    EXPECT_EQ(words(anew, "a/1.nef"), "0  2,sea");
     UndoManager::singleton().removeAllActions(qApp);
 }
 
