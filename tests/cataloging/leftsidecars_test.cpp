@@ -197,21 +197,59 @@ TEST_F(SidecarsLeftBehind, StayWhereTheyMayBelongToAnotherFile)
 
 TEST_F(SidecarsLeftBehind, FollowLaterIfTheyCannotNow)
 {
-    const CatalogRef catalog = catalogWithRatedPhoto();
+    bench.writePhoto("a/IMG_1.nef");
+    bench.writePhoto("b/other.jpg", 71);
+    bench.write("a/IMG_1.xmp", xmpWithWords);
+    const CatalogRef catalog = bench.catalog();
     bench.prefer(Prefs::forbidChanges.key(), true);
-    const char *names[] = {"a/IMG_1.jpg", "b/first.jpg", "a/second.jpg", "b/trip.jpg"};
+    const char *names[] = {"a/IMG_1.nef", "b/first.nef", "a/second.nef", "b/trip.nef"};
     for (int i = 1; i < 4; ++i) {
         bench.move(names[i - 1], names[i]);
+        bench.writePhoto("a/IMG_1.nef", 80); // the next photo gets the old name
         for (int updates = 0; updates < 2; ++updates) {
             update(catalog, Updating::Whole);
-            EXPECT_EQ(rating(catalog, names[i]), 5);
+            EXPECT_EQ(words(catalog, names[i]), "5 Harbor Oslo");
+            EXPECT_EQ(words(catalog, "a/IMG_1.nef"), "0  ");
             EXPECT_EQ(sidecars(), QStringList("a/IMG_1.xmp"));
         }
     }
     bench.prefer(Prefs::forbidChanges.key(), false);
     update(catalog, Updating::Whole);
-    EXPECT_EQ(rating(catalog, "b/trip.jpg"), 5);
+    EXPECT_EQ(words(catalog, "b/trip.nef"), "5 Harbor Oslo");
+    EXPECT_EQ(words(catalog, "a/IMG_1.nef"), "0  ");
     EXPECT_EQ(sidecars(), QStringList("b/trip.xmp"));
+}
+
+// Until the next update, the catalog doesn't list sidecars that people have made by editing.
+TEST_F(SidecarsLeftBehind, FollowAlthoughTheyAreNew)
+{
+    for (const Updating how : {Updating::Whole, Updating::OldFolder}) {
+        SCOPED_TRACE(int(how));
+        for (const int number : {1, 2, 3})
+            bench.writePhoto(QString("a/%1.nef").arg(number), 100 * number);
+        const CatalogRef catalog = bench.catalog();
+        for (const int number : {1, 2, 3}) {
+            ItemChange change;
+            change.rating = number;
+            const quint32 item = recordAt(catalog, QString("a/%1.nef").arg(number)).id;
+            ASSERT_EQ(changeItem(*VextalItem::itemWithCatItem(catalog->id(), item), change), Result::Ok);
+        }
+        QFile::remove(bench.path("a/1.nef")); // but not its sidecar
+        bench.move("a/2.nef", "a/1.nef");
+        bench.move("a/3.nef", "a/2.nef");
+        update(catalog, how);
+        EXPECT_EQ(rating(catalog, "a/1.nef"), 2);
+        EXPECT_EQ(rating(catalog, "a/2.nef"), 3);
+        bench.move("a/1.nef", "a/trip.nef");
+        bench.move("a/2.nef", "a/1.nef");
+        update(catalog, Updating::Whole);
+        EXPECT_EQ(rating(catalog, "a/trip.nef"), 2);
+        EXPECT_EQ(rating(catalog, "a/1.nef"), 3);
+        const CatalogRef anew = bench.catalog();
+        EXPECT_EQ(rating(anew, "a/trip.nef"), 2);
+        UndoManager::singleton().removeAllActions(qApp);
+        QDir(bench.path("a")).removeRecursively();
+    }
 }
 
 // The JPEG didn't use the sidecar before, so it doesn't get it now, whether it stays or moves along.
@@ -310,23 +348,33 @@ TEST_F(SidecarsLeftBehind, AreReplacedByWholeOnesWhenPeopleEditTheirFiles)
     }
 }
 
-TEST_F(SidecarsLeftBehind, EditsReplaceTheKeywordsOfAnotherFile)
+TEST_F(SidecarsLeftBehind, EditsReplaceTheWordsOfAnotherFile)
 {
     for (const char *name : {"1", "2"}) {
         bench.writePhoto(QString("a/%1.nef").arg(name), 100 * QString(name).toInt());
         bench.write(QString("a/%1.xmp").arg(name), QByteArray(xmpWithWords).replace("Oslo", name));
     }
+    bench.write("a/2.xmp",
+        QByteArray(xmpWithWords)
+            .replace("Oslo", "2")
+            .replace("Harbor", "")
+            .replace("Rating=\"5", "Rating=\"0"));
     const CatalogRef catalog = bench.catalog();
     bench.move("a/1.nef", "a/x.nef");
     bench.move("a/2.nef", "a/1.nef");
     bench.move("a/x.nef", "a/2.nef");
     update(catalog, Updating::Whole);
     ASSERT_EQ(words(catalog, "a/2.nef"), "5 Harbor 1");
+    ASSERT_EQ(words(catalog, "a/1.nef"), "0  2");
     ItemChange change;
-    change.rating = 4;
-    const ItemRef photo = VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, "a/2.nef").id);
-    ASSERT_EQ(changeItem(*photo, change), Result::Ok);
-    EXPECT_EQ(words(bench.catalog(), "a/2.nef"), "4 Harbor 1");
+    change.keywords.add = {"sea"};
+    for (const char *photo : {"a/2.nef", "a/1.nef"}) {
+        const quint32 item = recordAt(catalog, photo).id;
+        ASSERT_EQ(changeItem(*VextalItem::itemWithCatItem(catalog->id(), item), change), Result::Ok);
+    }
+    const CatalogRef anew = bench.catalog();
+    EXPECT_EQ(words(anew, "a/2.nef"), "5 Harbor 1,sea");
+    EXPECT_EQ(words(anew, "a/1.nef"), "0  2,sea");
     UndoManager::singleton().removeAllActions(qApp);
 }
 

@@ -20,7 +20,7 @@ protected:
         CatalogRef catalog;
         QStringList paths; // the first one has label 1, and so on
     };
-    Annotated make(const QString &folder, const QStringList &paths)
+    Annotated make(const QString &folder, const QStringList &paths, bool isUpdated = true)
     {
         for (const QString &path : paths)
             bench.write(folder + '/' + path, path.toUtf8());
@@ -32,7 +32,9 @@ protected:
         }
         EXPECT_EQ(albums->albumAtTop(folder, &album), 0);
         EXPECT_EQ(albums->addItems(items, album), 0);
-        EXPECT_EQ(bench.update(made.catalog).result, 0); // now it has the numbers of the files
+        if (isUpdated) {
+            EXPECT_EQ(bench.update(made.catalog).result, 0); // now it has the numbers of the files
+        }
         return made;
     }
     QStringList shown() const
@@ -128,16 +130,16 @@ TEST_F(LostAndFoundTests, WhatIsRestoredFromTheTrashHasItsWordsAndPlacesInAlbums
 
 TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogKeepTheirWords)
 {
-    for (const bool isOldCatalogFirst : {true, false}) {
-        SCOPED_TRACE(isOldCatalogFirst);
-        if (!isOldCatalogFirst)
-            bench.mount(R"(, "fileSystem": "exfat")"); // where inode numbers don't last
-        const QString pictures = QString("Pictures %1").arg(isOldCatalogFirst),
-                      videos = QString("Videos %1").arg(isOldCatalogFirst);
-        const QStringList films = {"1.mp4", "2.mp4", "letter.pdf"};
+    for (int run = 0; run < 4; ++run) {
+        SCOPED_TRACE(run);
+        const bool isOldCatalogFirst = run % 2 == 0, isUpdatedBefore = run < 2;
+        bench.mount(isOldCatalogFirst ? "" : R"(, "fileSystem": "exfat")"); // where inode numbers don't last
+        const QString pictures = QString("Pictures %1").arg(run), videos = QString("Videos %1").arg(run);
+        const QStringList films = {"1.mp4", "2.mp4", "letter.pdf", "notes.txt"};
         bench.write(pictures + "/stays.txt");
         bench.write(videos + "/any.txt");
-        const CatalogRef now = bench.catalog(bench.request(videos)), before = make(pictures, films).catalog;
+        const CatalogRef now = bench.catalog(bench.request(videos)),
+                         before = make(pictures, films, isUpdatedBefore).catalog;
         for (const QString &film : films)
             bench.move(pictures + '/' + film, videos + '/' + film);
         for (const CatalogRef &catalog :

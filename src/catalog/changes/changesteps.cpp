@@ -113,7 +113,11 @@ Result ChangeSteps::prepare(const QString &path)
         m_isFromList = isFromList(real.catID);
         if (const ItemReader item(real.catID, real.catItemID); !item.field(leftSidecarsField).isEmpty()) {
             m_keptValues = valuesForFile(m_item);
-            // The sidecar in the new place may be that of another file.
+            // The sidecar in the new place may be that of another file, with stars and a caption that this
+            // one lacks.
+            m_keptValues->rating = m_item.rating();
+            if (m_item.iptcStringForType(IptcText::Caption).isEmpty())
+                m_keptValues->texts.insert(IptcText::Caption, QString());
             m_keptValues->seenLists = listsToChange(item.field(ItemField::Iptc), *m_keptValues);
             m_keptValues->position = m_item.canSetGeotag() ? m_item.geotag() : std::nullopt;
         }

@@ -78,7 +78,7 @@ private:
     bool mayBeHere(const LostItem &lost) const
     {
         return isOwn(lost)
-            || (lost.identity.number && lost.isOnDiskOf(m_catalog.fields())
+            || ((lost.identity.number || hasOnlyName(lost)) && lost.isOnDiskOf(m_catalog.fields())
                 && dbGetCatIDFromUUID(QString::fromUtf8(lost.reference.uuid)) != noID);
     }
 
@@ -89,11 +89,10 @@ private:
             const LostItem &lost = *wanted.item;
             if (!lost.hasSizeAndDatesOf(now))
                 continue;
-            if (isOwn(lost) && mayBeInPlace(lost.identity, now)
-                && pathInCatalog(item, u'/', true, false) == lost.path)
+            if (isOwn(lost) && mayBeInPlace(lost.identity, now) && pathOfLost(item) == lost.path)
                 wanted.inPlace = item.id();
-            else if (hasNumber(lost.identity, now, item)
-                && (isOwn(lost) || !isInFolderOf(lost.reference.uuid, item)))
+            else if (isOwn(lost) ? hasNumber(lost.identity, now, item)
+                                 : hasMovedTo(item, now, lost) && !isInFolderOf(lost.reference.uuid, item))
                 wanted.elsewhere.push_back(item.id());
         }
     }
@@ -104,6 +103,19 @@ private:
     {
         return lost.number == now.number ? lost.isFile || lost.number || lost.created
                                          : lost.isFile && !(lost.number && now.number);
+    }
+
+    // Catalogs get the numbers of such files only with the next update. Until then, a file's name must tell,
+    // and its creation date, which copies don't have.
+    static bool hasOnlyName(const LostItem &lost)
+    {
+        return !lost.identity.number && lost.identity.isFile && lost.identity.created;
+    }
+
+    bool hasMovedTo(const ItemReader &item, const Identity &now, const LostItem &lost) const
+    {
+        return hasOnlyName(lost) ? ('/' + lost.path).endsWith('/' + item.nameOnDisk())
+                                 : hasNumber(lost.identity, now, item);
     }
 
     bool hasNumber(const Identity &lost, const Identity &now, const ItemReader &item) const

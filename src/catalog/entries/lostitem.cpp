@@ -1,6 +1,5 @@
 #include "catalog/entries/lostitem.h"
 
-#include "catalog/entries/itempaths.h"
 #include "catalog/versions/zonechange.h"
 #include "core/base/bytes.h"
 #include "core/stores/flexstore.h"
@@ -19,6 +18,14 @@ bool isSameMoment(TMTime a, TMTime b)
 }
 }
 
+QString pathOfLost(const ItemReader &item)
+{
+    QStringList names{item.nameOnDisk()};
+    for (const quint32 folder : item.snapshot().ancestors(item.id()))
+        names.prepend(ItemReader(item.snapshot(), folder).nameOnDisk());
+    return names.join('/');
+}
+
 LostItem LostItem::of(const ItemReader &item)
 {
     const CatalogSnapshot &catalog = item.snapshot();
@@ -28,7 +35,7 @@ LostItem LostItem::of(const ItemReader &item)
         if (const QByteArray value = catalog.fields().value(field); !value.isEmpty())
             lost.disk.insert(field, value);
     }
-    lost.path = pathInCatalog(item, u'/', true, false);
+    lost.path = pathOfLost(item);
     lost.identity = Identity::of(catalog.data(), item.id());
     lost.label = item.record().flags & ItemFlag::Label;
     const bool isRenamed = item.hasFlag(ItemFlag::RenamedInCatalog);

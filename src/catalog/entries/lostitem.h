@@ -10,7 +10,7 @@ struct LostItem {
     qint64 since = 0; // when it was missed, in seconds since 1970
     ItemReference reference; // what albums call it while it's missing; see asLost()
     CatalogFields disk; // what identifies its disk
-    QString path; // in its catalog, with "/" between the names
+    QString path; // see pathOfLost()
     Identity identity;
     quint32 label = 0; // as in the flags of its record
     ItemValues texts; // its comment, its tags, and its name if people gave it another one, in UTF-8
@@ -21,6 +21,9 @@ struct LostItem {
     // then tell whether it's the same file.
     bool hasSizeAndDatesOf(const Identity &item) const;
 };
+
+// The path in the catalog, with "/" between the names on the disk, which people can't change in the catalog.
+QString pathOfLost(const ItemReader &item);
 
 // A file with lost items:
 //    0  u64  "TAVLOST1", first letter most significant

@@ -1,6 +1,7 @@
 // Turns what ItemFollower has found out into changes of the catalog.
 #include "cataloging/folders/itemfollower.h"
 
+#include "catalog/library/cataloglookups.h"
 #include "catalog/versions/moveditems.h"
 #include "cataloging/update/metadataupdater.h"
 #include "cataloging/update/previousversion.h"
@@ -126,10 +127,14 @@ void ItemFollower::describeFound(FolderChanges &changes, const QSet<quint32> &st
 QByteArray ItemFollower::noteOfLeftSidecars(size_t i) const
 {
     const ItemRecord &before = record(m_owners.value(idOf(i)));
-    const FoundItem *folder = found(m_heirs.value(before.parent));
-    return before.isOneFile() ? m_version->leftSidecars().noteFor(
-               before, Identity::of(m_now, idOf(i)), all()[i].path, folder ? folder->path : m_source.path)
-                              : QByteArray();
+    if (!before.isOneFile())
+        return {};
+    const AddedItem &file = all()[i].item;
+    const quint32 folderBefore =
+        file.newFolder < 0 ? file.record.parent : m_owners.value(idOf(size_t(file.newFolder)), noID);
+    const FoundItem *oldFolder = found(m_heirs.value(before.parent));
+    return m_version->leftSidecars().noteFor(before, Identity::of(m_now, idOf(i)), all()[i].path,
+        folderBefore, oldFolder ? oldFolder->path : m_source.path);
 }
 
 // What people wrote about a file is also true of its copies, and of the backup that a program has left.
@@ -149,7 +154,7 @@ void ItemFollower::annotateCopy(size_t i, AddedItem &copy) const
 
 void ItemFollower::noteEdited(quint32 item, const FoundItem &file, FolderChanges &changes) const
 {
-    const ItemRecord &before = record(item), &now = file.item.record;
+    const ItemRecord &before = record(item), now = m_version->withFormerDates(file.item.record, item);
     const bool isKnown = before.flags & ItemFlag::HasMetadata && before.size() == now.size()
         && before.modified == now.modified;
     // Documents aren't read here. The next update of the whole catalog does that.

@@ -31,6 +31,7 @@ struct FoundEntry {
     bool wasHidden = false;
     bool isDoubtful = false; // a file that may be another one than `formerItem`
     bool isNewHere = false; // the catalog had nothing with this name in its folder
+    bool hasSidecar = false; // only known for files that are new here or doubtful
 
     ArchiveKind archiveKind = ArchiveKind::None; // the kind of archive to open it as
     quint32 previousArchive = 0; // the archive in the catalog being updated, if its contents can be reused

@@ -2,6 +2,7 @@
 
 #include "catalog/contents/readagain.h"
 #include "catalog/entries/knownfile.h"
+#include "catalog/library/cataloglookups.h"
 #include "cataloging/update/scansource.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
@@ -34,34 +35,40 @@ LeftSidecars::LeftSidecars(const ScanSource &source, const PreviousItems &items,
 {
 }
 
+QByteArrayList LeftSidecars::sidecarNamesOf(const ItemRecord &file) const
+{
+    return sidecarNames(sidecarKey(m_items.nameKey(file)), file, m_source.settings);
+}
+
 bool LeftSidecars::hadSidecars(const ItemRecord &file) const
 {
-    const QByteArray details = fieldOfItem(m_items.data(), file.id, ItemField::Details).toByteArray();
-    if (ItemDetails::decode(details).has(knownSidecars)
+    if (!unlistedSidecarsOf(file.id).isEmpty()
         || !fieldOfItem(m_items.data(), file.id, leftSidecarsField).isEmpty())
         return true;
     return m_items.hasSidecars(file.parent)
-        && std::ranges::any_of(sidecarNames(sidecarKey(m_items.nameKey(file)), file, m_source.settings),
-            [&](const QByteArray &key) { return m_items.sidecar(file.parent, key); });
+        && std::ranges::any_of(
+            sidecarNamesOf(file), [&](const QByteArray &key) { return m_items.sidecar(file.parent, key); });
 }
 
-// Old files that had sidecars, have left their places, and look like newcomers.
+// Old files that have left their places and look like newcomers. Leaves out those without sidecars, unless
+// they may have got that of another file.
 std::vector<const ItemRecord *> LeftSidecars::filesThatLeft(
-    const std::vector<quint32> &newcomers, const ItemData &now) const
+    const std::vector<Newcomer> &newcomers, const ItemData &now) const
 {
-    QSet<std::pair<quint64, TMTime>> contents;
-    for (const quint32 item : newcomers) {
-        const ItemRecord &file = *now.record(item);
+    QHash<std::pair<quint64, TMTime>, bool> haveSidecars; // by size and date
+    for (const Newcomer &newcomer : newcomers) {
+        const ItemRecord &file = *now.record(newcomer.item);
         for (const TMTime date : m_shifts.earlierReadings(file.modified))
-            contents.insert({file.size(), date});
+            haveSidecars[{file.size(), date}] |= newcomer.hasSidecar;
     }
     std::vector<const ItemRecord *> files;
-    if (contents.isEmpty())
+    if (haveSidecars.isEmpty())
         return files;
     memWalkDynArray(m_items.data().items, [&](quint64, const void *entry) {
         const auto &file = *static_cast<const ItemRecord *>(entry);
-        if (file.isOneFile() && file.size() && contents.contains({file.size(), file.modified})
-            && hadSidecars(file) && !m_places.isInItsPlace(file))
+        const auto alike = haveSidecars.constFind({file.size(), file.modified});
+        if (file.isOneFile() && file.size() && alike != haveSidecars.cend() && (*alike || hadSidecars(file))
+            && !m_places.isInItsPlace(file))
             files.push_back(&file);
         return true;
     });
@@ -78,20 +85,33 @@ Identity LeftSidecars::inFormerZone(Identity file, const ItemRecord &before) con
     return file;
 }
 
-int LeftSidecars::keepValues(
-    const std::vector<quint32> &newcomers, const std::function<MovedItems()> &movedItems, ItemData &now) const
+int LeftSidecars::keepValues(const std::vector<Newcomer> &newcomers,
+    const std::function<MovedItems()> &movedItems, ItemData &now) const
 {
     std::vector<Moved> found;
     if (const std::vector<const ItemRecord *> files = filesThatLeft(newcomers, now); !files.empty()) {
+        QSet<quint32> haveSidecars;
+        for (const Newcomer &newcomer : newcomers) {
+            if (newcomer.hasSidecar)
+                haveSidecars.insert(newcomer.item);
+        }
+        // On disks such as exFAT, nothing else may tell whether the sidecar there is the file's own one.
+        const auto isReadAsBefore = [&](quint32 before, quint32 item) {
+            return std::ranges::all_of(std::array{ItemField::Exif, ItemField::Iptc}, [&](quint32 field) {
+                return fieldOfItem(m_items.data(), before, field) == fieldOfItem(now, item, field);
+            });
+        };
         MovedItems moved = movedItems(); // shares the memory of the new version, which is changed next
         for (const ItemRecord *before : files) {
             const quint32 oldFolder = moved.find(before->parent), successor = moved.find(before->id);
             for (const quint32 item : moved.findAll(before->id)) {
                 const Identity file = Identity::of(now, item);
-                if (!Identity::of(*before).isUnchanged(inFormerZone(file, *before)))
+                if (!Identity::of(*before).isUnchanged(inFormerZone(file, *before))
+                    || (haveSidecars.contains(item) && isReadAsBefore(before->id, item)))
                     continue;
-                const QByteArray note = noteFor(
-                    *before, file, m_source.path + pathOf(now, item), m_source.path + pathOf(now, oldFolder));
+                const quint32 folder = now.record(item)->parent, folderBefore = moved.formerly(folder);
+                const QByteArray note = noteFor(*before, file, m_source.path + pathOf(now, item),
+                    folder && !folderBefore ? noID : folderBefore, m_source.path + pathOf(now, oldFolder));
                 if (!note.isEmpty())
                     found.push_back(
                         {before->id, item, item == successor ? note : LeftSidecarsNote().encode()});
@@ -139,45 +159,69 @@ int LeftSidecars::keepValues(const Moved &file, ItemData &now) const
     return error;
 }
 
+// Sidecars that were written at the same time can have the same size and date. Then the catalog has their
+// numbers, too.
+bool LeftSidecars::isUnchanged(const ItemRecord &listed, const platform::FileId &now) const
+{
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    const Identity known = Identity::of(m_items.data(), listed.id);
+    return listed.size() == now.size
+        && m_shifts.isSameMoment(listed.modified, m_source.minutes(now.modified / nanoseconds))
+        && (!known.number || !now.birth || known.hasNumberOf(now));
+}
+
+QByteArray LeftSidecars::unlistedSidecarsOf(quint32 file) const
+{
+    return ItemDetails::decode(fieldOfItem(m_items.data(), file, ItemField::Details).toByteArray())
+        .data(knownSidecars);
+}
+
 // Never a link, because that could lead anywhere.
 bool LeftSidecars::isAsKnown(const ItemRecord &file, const QString &sidecar) const
 {
-    constexpr qint64 nanoseconds = 1'000'000'000;
     platform::FileId now;
-    const QByteArray path = fileSystemPath(sidecar);
-    if (platform::fileId(path, &now) != 0 || !now.isRegular())
+    if (platform::fileId(fileSystemPath(sidecar), &now) != 0 || !now.isRegular())
         return false;
-    const QByteArray details = fieldOfItem(m_items.data(), file.id, ItemField::Details).toByteArray();
-    if (isAmong(ItemDetails::decode(details).data(knownSidecars), now))
-        return true;
-    const QByteArray name = path.sliced(path.lastIndexOf('/') + 1);
-    const ItemRecord *listed = m_items.sidecar(file.parent, sidecarKey(keyOfDiskName(name)));
-    return listed && listed->size() == now.size
-        && m_shifts.isSameMoment(listed->modified, m_source.minutes(now.modified / nanoseconds));
+    const ItemRecord *listed =
+        m_items.sidecar(file.parent, sidecarKey(keyOfDiskName(fileSystemPath(sidecar.section('/', -1)))));
+    return isAmong(unlistedSidecarsOf(file.id), now) || (listed && isUnchanged(*listed, now));
 }
 
-// A sidecar that was already there belongs to another file, even if that is gone now.
-bool LeftSidecars::wasThere(const QString &sidecar) const
+// Whether the sidecar was already in this place when another file was there, even if that is gone now.
+bool LeftSidecars::isOfAnother(const ItemRecord &file, const QString &sidecar, quint32 folderBefore) const
 {
-    constexpr qint64 nanoseconds = 1'000'000'000;
     platform::FileId now;
-    const QByteArray path = fileSystemPath(sidecar);
-    if (platform::fileId(path, &now) != 0)
+    const QByteArray key = sidecarKey(keyOfDiskName(fileSystemPath(sidecar.section('/', -1))));
+    if (platform::fileId(fileSystemPath(sidecar), &now) != 0
+        || (folderBefore == file.parent && sidecarNamesOf(file).contains(key)))
         return false;
-    const QByteArray key = keyOfDiskName(path.sliced(path.lastIndexOf('/') + 1));
-    return std::ranges::any_of(
-        m_shifts.earlierReadings(m_source.minutes(now.modified / nanoseconds)), [&](TMTime date) {
-            return std::ranges::any_of(m_items.files(key, now.size, date),
-                [&](const ItemRecord *item) { return m_source.path + m_items.pathOf(*item) == path; });
-        });
+    const ItemRecord *listed = m_items.sidecar(folderBefore, key);
+    return (listed && isUnchanged(*listed, now))
+        || isAmong(unlistedSidecars().value({folderBefore, key}), now);
 }
 
-QByteArray LeftSidecars::noteFor(
-    const ItemRecord &file, const Identity &now, const QByteArray &path, const QByteArray &oldFolder) const
+const LeftSidecars::Unlisted &LeftSidecars::unlistedSidecars() const
+{
+    if (m_unlisted)
+        return *m_unlisted;
+    m_unlisted.emplace();
+    for (const flexRecord &field : m_items.data().fields) {
+        const QByteArray sidecars =
+            field.field == ItemField::Details ? unlistedSidecarsOf(field.id) : QByteArray();
+        const ItemRecord *file = sidecars.isEmpty() ? nullptr : m_items.data().record(field.id);
+        for (const QByteArray &key : file ? sidecarNamesOf(*file) : QByteArrayList())
+            (*m_unlisted)[{file->parent, key}] += sidecars;
+    }
+    return *m_unlisted;
+}
+
+QByteArray LeftSidecars::noteFor(const ItemRecord &file, const Identity &now, const QByteArray &path,
+    quint32 folderBefore, const QByteArray &oldFolder) const
 {
     const QStringList there = sidecarsWithValues(fileNameText(path));
-    if (!hadSidecars(file)
-        || !std::ranges::all_of(there, [this](const QString &one) { return wasThere(one); }))
+    if ((there.isEmpty() && !hadSidecars(file)) || !std::ranges::all_of(there, [&](const QString &one) {
+            return isOfAnother(file, one, folderBefore);
+        }))
         return {};
     const QByteArray earlier = fieldOfItem(m_items.data(), file.id, leftSidecarsField).toByteArray();
     if (!earlier.isEmpty())

@@ -22,15 +22,18 @@ public:
     LeftSidecars(const ScanSource &source, const PreviousItems &items, const ClockShifts &shifts,
         const FormerPlaces &places);
 
-    // `newcomers` are the items of files that weren't in their places before.
-    int keepValues(const std::vector<quint32> &newcomers, const std::function<MovedItems()> &movedItems,
+    struct Newcomer { // a file that wasn't in its place before
+        quint32 item;
+        bool hasSidecar; // which may be that of another file
+    };
+    int keepValues(const std::vector<Newcomer> &newcomers, const std::function<MovedItems()> &movedItems,
         ItemData &now) const;
     // Returns what the item must remember as leftSidecarsField: empty if the file had no sidecars or they
     // have moved along. None may follow later if `now` may be another file, or if those in the old folder
-    // have changed since the last update. `path` is where the file is now, and `oldFolder` where that folder
-    // seems to be.
+    // have changed since the last update. `path` is where the file is now, `folderBefore` is what the folder
+    // there used to be (noID if it's new), and `oldFolder` is where the file's old folder seems to be.
     QByteArray noteFor(const ItemRecord &file, const Identity &now, const QByteArray &path,
-        const QByteArray &oldFolder) const;
+        quint32 folderBefore, const QByteArray &oldFolder) const;
 
 private:
     struct Moved {
@@ -39,15 +42,22 @@ private:
     };
 
     std::vector<const ItemRecord *> filesThatLeft(
-        const std::vector<quint32> &newcomers, const ItemData &now) const;
+        const std::vector<Newcomer> &newcomers, const ItemData &now) const;
     bool hadSidecars(const ItemRecord &file) const;
     Identity inFormerZone(Identity file, const ItemRecord &before) const;
+    QByteArrayList sidecarNamesOf(const ItemRecord &file) const;
+    QByteArray unlistedSidecarsOf(quint32 file) const; // see knownSidecars
+    bool isUnchanged(const ItemRecord &listed, const platform::FileId &now) const;
     bool isAsKnown(const ItemRecord &file, const QString &sidecar) const;
-    bool wasThere(const QString &sidecar) const;
+    bool isOfAnother(const ItemRecord &file, const QString &sidecar, quint32 folderBefore) const;
+    // By folder and sidecarKey()
+    using Unlisted = QHash<std::pair<quint32, QByteArray>, QByteArray>;
+    const Unlisted &unlistedSidecars() const;
     int keepValues(const Moved &file, ItemData &now) const;
 
     const ScanSource &m_source;
     const PreviousItems &m_items;
     const ClockShifts &m_shifts;
     const FormerPlaces &m_places;
+    mutable std::optional<Unlisted> m_unlisted;
 };

@@ -21,6 +21,7 @@
 #include "core/desktop/fileinfo.h"
 #include "core/files/checksum.h"
 #include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
 #include "core/formats/imagedata.h"
 #include "core/formats/jpegdata.h"
 #include "metadata/client/helperconnection.h"
@@ -82,13 +83,14 @@ bool isWhole(const ReaderResult &found)
 // Updates one item from its file.
 class Refresh {
 public:
-    Refresh(quint32 catalog, quint32 item, const QString &path, bool withComment)
+    enum class Scope { Content, ContentAndComment, ContentWithoutSidecars };
+    Refresh(quint32 catalog, quint32 item, const QString &path, Scope scope)
         : m_catalog(catalog)
         , m_item(item)
         , m_path(path)
-        , m_withComment(withComment)
+        , m_scope(scope)
     {
-        m_keepsTexts = !withComment && isFromList(catalog);
+        m_keepsTexts = scope == Scope::Content && isFromList(catalog);
     }
 
     void read();
@@ -105,7 +107,7 @@ private:
     const quint32 m_catalog;
     const quint32 m_item;
     const QString m_path;
-    const bool m_withComment;
+    const Scope m_scope;
     bool m_keepsTexts = false; // only the catalog may have them
     Result m_error = Result::Ok;
     QString m_comment, m_tags; // from the file, to be stored in the item; null: the item keeps its own
@@ -125,7 +127,7 @@ void Refresh::read()
         return;
     }
     readContent();
-    if (!m_error && m_withComment)
+    if (!m_error && m_scope == Scope::ContentAndComment)
         readCommentAndTags();
 }
 
@@ -133,7 +135,13 @@ void Refresh::readContent()
 {
     const ItemReader item(m_catalog, m_item);
     const ReaderSettings wanted = settingsFor(m_catalog);
-    m_found = readMedia(m_path, item.record(), wanted, catalogStartPath(m_catalog));
+    std::optional<TemporaryFolder> folder; // with nothing but a link to the file
+    QString path = m_path;
+    if (m_scope == Scope::ContentWithoutSidecars) {
+        path = folder.emplace().path() + '/' + m_path.section('/', -1);
+        QFile::link(m_path, path);
+    }
+    m_found = readMedia(path, item.record(), wanted, catalogStartPath(m_catalog));
     if (!isWhole(m_found))
         m_error = Result::EndOfFile; // damaged or incomplete, or its disk has failed
     m_found.thumbnail =
@@ -200,7 +208,7 @@ int Refresh::storeFindings(ItemEditor &editor, bool hasOldThumbnail) const
     }
     // Only the command that updates metadata takes over that a file has lost its texts.
     QByteArray iptc = values.value(ItemField::Iptc);
-    const bool keepsTexts = !m_withComment && keepLastTexts(editor.field(ItemField::Iptc), iptc);
+    const bool keepsTexts = m_scope == Scope::Content && keepLastTexts(editor.field(ItemField::Iptc), iptc);
     if (keepsTexts)
         values.insert(ItemField::Iptc, iptc);
     if (m_found.mediaInfo)
@@ -258,6 +266,13 @@ Result Refresh::store() const
     announce(Notify::MetadataChanged, dbGetCatItemToken(m_catalog, m_item));
     return error;
 }
+
+std::function<Result()> readNow(quint32 catalog, quint32 item, const QString &path, Refresh::Scope scope)
+{
+    const auto refresh = std::make_shared<Refresh>(catalog, item, path, scope);
+    refresh->read();
+    return [refresh] { return refresh->store(); };
+}
 }
 
 bool VXMetadataUpdater::canUpdateItem(const VextalItem &item)
@@ -286,9 +301,14 @@ FileWork VXMetadataUpdater::workFor(VextalItem &item, const QString &path)
 std::function<Result()> VXMetadataUpdater::readAgain(
     quint32 catalog, quint32 item, const QString &path, bool withComment)
 {
-    const auto refresh = std::make_shared<Refresh>(catalog, item, path, withComment);
-    refresh->read();
-    return [refresh] { return refresh->store(); };
+    return readNow(
+        catalog, item, path, withComment ? Refresh::Scope::ContentAndComment : Refresh::Scope::Content);
+}
+
+std::function<Result()> VXMetadataUpdater::readWithoutSidecars(
+    quint32 catalog, quint32 item, const QString &path)
+{
+    return readNow(catalog, item, path, Refresh::Scope::ContentWithoutSidecars);
 }
 
 bool VXMetadataUpdater::canReadFileNamed(const QString &name)
@@ -320,5 +340,5 @@ std::optional<ThumbnailFacts> VXMetadataUpdater::readNewFile(const catSettingsBl
 Result VXMetadataUpdater::takeFindings(
     quint32 catalog, quint32 item, const AddedItem &file, bool hasSamePicture)
 {
-    return Refresh(catalog, item, {}, false).take(file, hasSamePicture);
+    return Refresh(catalog, item, {}, Refresh::Scope::Content).take(file, hasSamePicture);
 }

@@ -27,6 +27,8 @@ bool canReadAgain(const VextalItem &item); // the same for an update, which does
 // none.
 std::function<Result()> readAgain(
     quint32 catalog, quint32 item, const QString &path, bool withComment = false);
+// The same if the sidecars beside the file belong to another one. Nothing that they say stays in the catalog.
+std::function<Result()> readWithoutSidecars(quint32 catalog, quint32 item, const QString &path);
 // The same for runOnFiles(), with the comment and tags of the file.
 FileWork workFor(VextalItem &item, const QString &path);
 

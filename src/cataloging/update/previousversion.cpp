@@ -117,8 +117,12 @@ void PreviousVersion::recognise(
         if (const ItemRecord *before = renamedFile(*entry, missed))
             keepRenamed(*before, *entry);
     }
-    for (FoundEntry &entry : folder.entries)
+    for (FoundEntry &entry : folder.entries) {
         m_annotations.keepOwnTexts(entry, folder);
+        entry.hasSidecar = (entry.isNewHere || entry.isDoubtful) && !sidecars.isEmpty()
+            && std::ranges::any_of(
+                sidecarNamesOf(entry), [&](const QByteArray &key) { return sidecars.contains(key); });
+    }
 }
 
 // Leaves the files that seem unchanged, but may have got the name of another one with the same size and date.
@@ -307,21 +311,25 @@ void PreviousVersion::keepFindings(
     }
 }
 
+QByteArrayList PreviousVersion::sidecarNamesOf(const FoundEntry &file) const
+{
+    const QByteArray name = sidecarKey(file.name.toByteArray().replace(':', '/'));
+    return sidecarNames(name, file.record, m_source.settings);
+}
+
 bool PreviousVersion::hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const
 {
     if ((now.isEmpty() && !m_items.hasSidecars(folderBefore)) || isSidecarName(file.name))
         return true;
-    const QByteArray name = sidecarKey(file.name.toByteArray().replace(':', '/'));
-    return std::ranges::all_of(
-        sidecarNames(name, file.record, m_source.settings), [&](const QByteArray &key) {
-            const ItemRecord *before = m_items.sidecar(folderBefore, key);
-            const platform::FolderEntry *sidecar = now.value(key);
-            if (!before || !sidecar)
-                return !before && !sidecar;
-            return m_shifts.isSameMoment(before->modified, m_source.minutes(sidecar->modified))
-                && (before->size() == sidecar->size
-                    || m_source.settings.typeCreator); // which adds the size of the resource fork
-        });
+    return std::ranges::all_of(sidecarNamesOf(file), [&](const QByteArray &key) {
+        const ItemRecord *before = m_items.sidecar(folderBefore, key);
+        const platform::FolderEntry *sidecar = now.value(key);
+        if (!before || !sidecar)
+            return !before && !sidecar;
+        return m_shifts.isSameMoment(before->modified, m_source.minutes(sidecar->modified))
+            && (before->size() == sidecar->size
+                || m_source.settings.typeCreator); // which adds the size of the resource fork
+    });
 }
 
 // A change deep inside a package doesn't change the date of its top folder, so sizes are compared.

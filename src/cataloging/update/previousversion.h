@@ -87,6 +87,7 @@ private:
         const Sidecars &sidecars) const;
     bool mayHaveNewTags(const ItemRecord &before, const ItemRecord &now) const;
     void keepFindings(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
+    QByteArrayList sidecarNamesOf(const FoundEntry &file) const;
     bool hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const;
     bool isEarlier(qint64 changed, TMTime date) const;
     bool hasSameSize(const ItemRecord &before, const FoundEntry &entry, const FoundFolder &folder) const;

@@ -28,6 +28,7 @@ public:
 
     bool follow(quint32 item, const QByteArray &note);
     void moveEntries() const;
+    void findSuccessor(quint32 item, const QByteArray &note);
     void readSuccessors(Progress &progress) const;
 
 private:
@@ -40,7 +41,8 @@ private:
     const quint32 m_catalog;
     const QString m_top;
     std::vector<Move> m_moved;
-    QStringList m_successors; // new files with the old names, which the update has read with these sidecars
+    // New files with the old names, which the update has read with these sidecars, by their paths
+    QMap<QString, QByteArray> m_successors;
 };
 
 // Returns false if the next update should try again.
@@ -59,7 +61,6 @@ bool SidecarMoves::moveTo(const QString &path, const QString &former, const QByt
         return platform::fileId(fileSystemPath(sidecar), &now) == 0 && now.isRegular()
             && now.device == file.device && isAmong(known, now);
     };
-    const size_t before = m_moved.size();
     const QStringList leftBehind =
         SidecarsToMove(former, path, isSame).follow([this](const QString &from, const QString &to) {
             const Result error = feMoveItem(from, to);
@@ -67,10 +68,6 @@ bool SidecarMoves::moveTo(const QString &path, const QString &former, const QByt
                 m_moved.push_back({from, to});
             return error;
         });
-    // If that was only renamed, too, the update has kept its values.
-    const ItemReader successor(m_catalog, isThere ? dbFindCatItemByFinderPath(m_catalog, former) : noID);
-    if (successor && m_moved.size() > before && successor.field(leftSidecarsField).isEmpty())
-        m_successors << former;
     return leftBehind.isEmpty();
 }
 
@@ -119,17 +116,42 @@ void SidecarMoves::moveEntries() const
         dbCatItemFilesWereMoved(m_catalog, folders, &newIDs).logFailure("moving the items of sidecars");
 }
 
+void SidecarMoves::findSuccessor(quint32 item, const QByteArray &note)
+{
+    const auto [formerPath, known] = LeftSidecarsNote::decode(note);
+    const QString path = m_top + fileNameText(formerPath);
+    const ItemReader file(m_catalog, item), successor(m_catalog, dbFindCatItemByFinderPath(m_catalog, path));
+    // If that was only renamed, too, the update has kept its values.
+    if (successor && successor.field(leftSidecarsField).isEmpty()
+        && !Identity::of(successor.record()).isUnchanged(Identity::of(file.record())))
+        m_successors.insert(path, known);
+}
+
+// If the sidecars are still there, the new file gets a note that none may follow it. Only the catalog knows
+// then what is true of it.
 void SidecarMoves::readSuccessors(Progress &progress) const
 {
-    for (const QString &path : m_successors) {
+    for (const auto &[path, known] : m_successors.asKeyValueRange()) {
         const quint32 item = dbFindCatItemByFinderPath(m_catalog, path);
+        const QStringList sidecars = sidecarsWithValues(path);
+        const bool hasOwn = std::ranges::any_of(sidecars, [&](const QString &sidecar) {
+            platform::FileId now;
+            return platform::fileId(fileSystemPath(sidecar), &now) != 0 || !isAmong(known, now);
+        });
         std::function<Result()> store;
         const auto read = [&](Progress &) {
-            store = VXMetadataUpdater::readAgain(m_catalog, item, path);
+            store = hasOwn ? VXMetadataUpdater::readAgain(m_catalog, item, path)
+                           : VXMetadataUpdater::readWithoutSidecars(m_catalog, item, path);
             return int(Result::Ok);
         };
-        if (item != noID && runJob(progress, read) == 0 && dbFindCatItemByFinderPath(m_catalog, path) == item)
-            store().logFailure("reading a file without the sidecar of another one");
+        if (item == noID || runJob(progress, read) || dbFindCatItemByFinderPath(m_catalog, path) != item)
+            continue;
+        Result error = store();
+        if (!error && !hasOwn && !sidecars.isEmpty())
+            error = editItem(m_catalog, item, [](ItemEditor &editor) {
+                return editor.setField(leftSidecarsField, LeftSidecarsNote().encode());
+            });
+        error.logFailure("reading a file without the sidecar of another one");
     }
 }
 }
@@ -155,9 +177,11 @@ void moveLeftSidecars(quint32 catalog, Progress &progress)
             && !LeftSidecarsNote::decode(field.data.toByteArray()).sidecars.isEmpty())
             files.emplace_back(field.id, field.data.toByteArray());
     }
-    if (files.empty() || refusalOfEdits(catalog) || !ask<Volumes>()->volumeIsCertain(catalog, false))
-        return;
     SidecarMoves moves(catalog);
+    for (const auto &[item, note] : files)
+        moves.findSuccessor(item, note);
+    if (refusalOfEdits(catalog) || !ask<Volumes>()->volumeIsCertain(catalog, false))
+        files.clear();
     // If files were renumbered, the first sidecar that moves makes room for the next one. That may be before
     // or after it in the catalog.
     quint64 done = 0;

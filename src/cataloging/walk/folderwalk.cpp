@@ -426,7 +426,7 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
     if (entry.isNewHere && entry.formerItem)
         m_newHere.push_back(entry.record.id);
     if ((entry.isNewHere || entry.isDoubtful) && entry.isPlainFile && entry.isForReaders)
-        m_newcomers.push_back(entry.record.id);
+        m_newcomers.push_back({entry.record.id, entry.hasSidecar});
     if (entry.isOnOtherDisk && entry.contents) { // the catalog keeps what was in it
         m_elsewhere << fileNameText(folder.pathOf(entry.name));
         tellOfKept(formatText("Folder %@ is on another disk now and was not updated.", {m_elsewhere.last()}));

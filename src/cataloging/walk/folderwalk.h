@@ -89,7 +89,7 @@ private:
     std::vector<std::pair<std::shared_ptr<FoundFolder>, quint32>> m_empty; // empty folders with their items
     MissedItems m_missed;
     QSet<quint64> m_newSizes; // of files that the updated catalog doesn't have
-    std::vector<quint32> m_newcomers; // media files that weren't in their places before
+    std::vector<LeftSidecars::Newcomer> m_newcomers; // media files
     QStringList m_elsewhere;
     std::vector<quint32> m_doubtfulFiles; // items whose files may be other ones now
     std::vector<quint32> m_doubtfulNow; // the same, but by their new IDs, and with folders

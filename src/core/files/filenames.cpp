@@ -70,12 +70,21 @@ QString feCreateSidecarFilePath(const QString &path, const QString &extension)
     return path.first(extensionStart(path)) + '.' + extension;
 }
 
+// On disks that ignore case, such as exFAT, the system may still find photo.XMP for a second after photo.xmp
+// was renamed, but their folder doesn't list it.
+static bool isThere(const QString &sidecar, const QString &extension)
+{
+    return feFileExists(sidecar)
+        && (sidecar.endsWith(extension)
+            || FilesInFolder::singleton().beginningWith(sidecar).contains(sidecar));
+}
+
 // Finds a sidecar whose name contains the whole file name ("IMG_1.CR2.xmp"), so it can't belong to another
 // file.
 static QString appendedSidecar(const QString &path, const QString &extension)
 {
     for (const QString &spelling : {extension, extension.toUpper()}) {
-        if (const QString sidecar = path + '.' + spelling; feFileExists(sidecar))
+        if (const QString sidecar = path + '.' + spelling; isThere(sidecar, extension))
             return sidecar;
     }
     return {};
@@ -86,7 +95,7 @@ static QString shortSidecar(const QString &path, const QString &extension, bool 
 {
     for (const QString &spelling : {extension, extension.toUpper()}) {
         const QString sidecar = feCreateSidecarFilePath(path, spelling);
-        if (feFileExists(sidecar) && (!checkOwnership || ask<Sidecars>()->belongsTo(sidecar, path)))
+        if (isThere(sidecar, extension) && (!checkOwnership || ask<Sidecars>()->belongsTo(sidecar, path)))
             return sidecar;
     }
     return {};
