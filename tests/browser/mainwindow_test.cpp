@@ -384,6 +384,32 @@ TEST_F(MainWindow, StaysInItsFolderWhenTwoCatalogsAreUpdatedAtOnce)
     EXPECT_EQ(title() + ": " + selected(), "in: b.txt");
 }
 
+TEST_F(MainWindow, TakesACatalogFileThatPeopleDropOnAPhoto)
+{
+    const ItemRef disk = addDisk();
+    const QTemporaryDir elsewhere;
+    const QString copy = elsewhere.filePath("Disk.tavrolind7"); // the library has it, so it's only shown
+    ASSERT_TRUE(QFile::copy(lsGetCatalogPath(disk->itemID()), copy));
+    QMimeData file;
+    file.setUrls({QUrl::fromLocalFile(copy)});
+    const auto dropOnItem = [&] {
+        const QPoint center = window->rect().center();
+        QWidget *target = window->childAt(center);
+        const QPoint place = target->mapFrom(window.get(), center);
+        QDragEnterEvent enter(place, Qt::CopyAction | Qt::MoveAction, &file, Qt::LeftButton, {});
+        QApplication::sendEvent(target, &enter);
+        QDropEvent drop(place, Qt::CopyAction | Qt::MoveAction, &file, Qt::LeftButton, {});
+        QApplication::sendEvent(target, &drop);
+        EXPECT_EQ(drop.dropAction(), Qt::CopyAction); // or else the other program would delete its file
+        return eventually([&] { return title() == "Disk"; });
+    };
+    show(itemAt(disk, "trips"));
+    EXPECT_TRUE(dropOnItem());
+    window->mainWindowSearchForString("sea", true, true, true, 0);
+    ASSERT_TRUE(eventually([&] { return shown() == "sea.jpg sea.txt"; }));
+    EXPECT_TRUE(dropOnItem());
+}
+
 TEST_F(MainWindow, OnlyFilesAreSentByMail)
 {
     const ItemRef shelf = library->addFolder("Shelf");
