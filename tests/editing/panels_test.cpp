@@ -269,13 +269,17 @@ TEST_F(MetadataPanels, QuickEditWritesItsChangesIntoTheSelection)
         QTest::qWaitFor([&] { return caption.height() > 4 * caption.fontMetrics().height(); }, 30'000));
     EXPECT_TRUE(window.rect().contains(control<QWidget>(window, "Quick edit").geometry()));
     elsewhere->setFocus();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !tool->changes["a.jpg"].texts.isEmpty(); }, 60'000));
+    const auto captionBegins = [&](const QString &text) {
+        return QTest::qWaitFor(
+            [&] { return a->iptcStringForType(IptcText::Caption).startsWith(text); }, 60'000);
+    };
+    ASSERT_TRUE(captionBegins("one"));
     EXPECT_TRUE(tool->changes["b.jpg"].texts.isEmpty());
 
     open({b});
     control<KVTextField>(window, "Caption").setPlainText("typed before the window closed");
     window.close();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return a->iptcStringForType(IptcText::Caption).startsWith("typed"); }));
+    EXPECT_TRUE(captionBegins("typed"));
 }
 
 TEST_F(MetadataPanels, QuickEditOffersToCopyKeywordsIfTheDiskHasGoneAway)
