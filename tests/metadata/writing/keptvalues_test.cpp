@@ -280,7 +280,8 @@ TEST_F(KeptValuesTest, OfDocumentsAndVideos)
         QPdfWriter writer(pdf);
         QPainter(&writer).drawText(100, 100, "Invoice");
     }
-    setTags(pdf, {"-PDF:Keywords=Invoice, 2020, Heating", "-PDF:Title=Bill", "-PDF:Author=Ann"});
+    // Newer versions of Qt also write XMP, with an empty title.
+    setTags(pdf, {"-XMP:all=", "-PDF:Keywords=Invoice, 2020, Heating", "-PDF:Title=Bill", "-PDF:Author=Ann"});
     const QString film =
         madeByFfmpeg(m_folder.filePath("b.mov"), "-f lavfi -i color=size=32x32:duration=0.2 -c:v mpeg4");
     setTags(film, {"-Keys:Keywords=Invoice,2020,Heating", "-Keys:Title=Bill", "-Keys:Author=Ann"});
