@@ -57,9 +57,9 @@ TEST(UnknownEncoding, OfFileNamesIsThatOfDos)
         const char *name, *encoding, *desktop = "en_US";
     } cases[] = {{"Übung für Größe.doc", "IBM850"}, {"ÉTÉ/à la plage.jpg", "IBM850"},
         {"mañana.jpg", "IBM850", "pl_PL"}, {"Zdjęcia z wakacji/Łódź.jpg", "IBM852"}, {"Łódź.txt", "IBM852"},
-        {"Мама и папа.png", "IBM866"}, {"Я.txt", "IBM866", "ru_RU"}, {"写真.jpg", "Shift_JIS"},
-        {"テスト.txt", "Shift_JIS"}, {"照片.jpg", "GB18030"}, {"新資料夾.txt", "Big5"},
-        {"사진.jpg", "windows-949"}};
+        {"Kraków i Poznań.jpg", "IBM852"}, {"Мама и папа.png", "IBM866"}, {"Я.txt", "IBM866", "ru_RU"},
+        {"写真.jpg", "Shift_JIS"}, {"テスト.txt", "Shift_JIS"}, {"照片.jpg", "GB18030"},
+        {"新資料夾.txt", "Big5"}, {"사진.jpg", "windows-949"}};
     for (const auto &[name, encoding, desktop] : cases) {
         const QByteArray stored = QStringEncoder(encoding)(QString(name));
         EXPECT_EQ(nameFromDos(stored, QLocale(desktop)), name);

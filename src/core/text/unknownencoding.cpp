@@ -163,11 +163,16 @@ int oddities(QStringView text, Alphabets alphabets, int enough)
     return count;
 }
 
-// Compares groups of letters with those that are frequent in each language.
-bool soundsWestern(const QString &text)
+// The names that ICU has for the encoding of a part of Europe.
+struct Region {
+    const char *windowsName, *isoName;
+};
+constexpr Region western = {"windows-1252", "ISO-8859-1"}, central = {"windows-1250", "ISO-8859-2"};
+
+// Compares groups of letters with those that are frequent in each language. `sure` is in percent.
+bool soundsLike(const Region &region, const QString &text, int sure)
 {
-    constexpr int sure = 30; // percent
-    const QByteArray bytes = QStringEncoder("windows-1252", QStringEncoder::Flag::Stateless)(text);
+    const QByteArray bytes = QStringEncoder(region.windowsName, QStringEncoder::Flag::Stateless)(text);
     UErrorCode error = U_ZERO_ERROR;
     UCharsetDetector *detector = ucsdet_open(&error);
     ucsdet_setText(detector, bytes.data(), int(bytes.size()), &error);
@@ -175,10 +180,10 @@ bool soundsWestern(const QString &text)
     const UCharsetMatch **matches = ucsdet_detectAll(detector, &count, &error); // the best is first
     const auto confidence = [&](int i) { return i < count ? ucsdet_getConfidence(matches[i], &error) : 0; };
     const QByteArray name = count ? ucsdet_getName(matches[0], &error) : "";
-    const bool isWestern = (name == "ISO-8859-1" || name == "windows-1252") && confidence(0) >= sure
+    const bool isLikely = (name == region.isoName || name == region.windowsName) && confidence(0) >= sure
         && confidence(0) > confidence(1);
     ucsdet_close(detector);
-    return isWestern;
+    return isLikely;
 }
 
 struct Reading {
@@ -214,7 +219,8 @@ Reading bestReading(
 QString guessedText(QByteArrayView bytes, const std::vector<Encoding> &known, const QLocale &likely)
 {
     const Reading usual = bestReading(bytes, known), own = bestReading(bytes, known, &likely);
-    const bool isOwn = own.oddities == usual.oddities && own.text != usual.text && !soundsWestern(usual.text);
+    const bool isOwn =
+        own.oddities == usual.oddities && own.text != usual.text && !soundsLike(western, usual.text, 30);
     return isOwn ? own.text : usual.text;
 }
 }
@@ -235,5 +241,10 @@ QString textOfUnknownEncoding(QByteArrayView bytes, const QLocale &likely, bool 
 
 QString nameFromDos(QByteArrayView bytes, const QLocale &likely)
 {
-    return guessedText(bytes.toByteArray() + '\n', encodings().ofDosNames, likely).chopped(1);
+    const QByteArray line = bytes.toByteArray() + '\n';
+    const std::vector<Encoding> &known = encodings().ofDosNames;
+    const QString name = guessedText(line, known, likely);
+    // Many Polish names also make sense in IBM850.
+    const QString polish = guessedText(line, known, QLocale(QLocale::Polish));
+    return (polish != name && soundsLike(central, polish, 10) ? polish : name).chopped(1);
 }
