@@ -1123,7 +1123,7 @@ TEST_F(Editing, ANameTypedOverAnotherOneIsForTheSameFace)
     };
     EXPECT_TRUE(type({Qt::Key_Left, Qt::Key_Left}, "Anna").renames);
     EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Anna", "Bo"));
-    EXPECT_FALSE(type({}, "Cid").renames);
+    EXPECT_FALSE(type({Qt::Key_Left, Qt::Key_X, Qt::Key_Escape}, "Cid").renames);
     EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Anna", "Bo", "Cid"));
 }
 

@@ -166,6 +166,7 @@ bool VextalTokenField::handleKey(const QKeyEvent &key)
         endEditing();
     } else if (key.key() == Qt::Key_Escape && (isTyping || hasSelection)) {
         m_line->clear();
+        m_replaced.clear();
         select(none);
         arrange();
     } else if (key.key() == Qt::Key_Left && m_line->cursorPosition() == 0) {
