@@ -8,7 +8,7 @@
 #include <QSet>
 #include <cerrno>
 
-static QStringList sidecarsToTrash(const QString &path)
+static QStringList sidecarsOfItsOwn(const QString &path)
 {
     if (fePathIsFolder(path) || !ask<Sidecars>()->mayHaveOne(path))
         return {};
@@ -20,7 +20,7 @@ static QStringList sidecarsToTrash(const QString &path)
 Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed)
 {
     QList<TrashedItem> done;
-    const QStringList items = QStringList(path) + sidecarsToTrash(path);
+    const QStringList items = QStringList(path) + sidecarsOfItsOwn(path);
     const FilesInFolder::OwnChange change(items);
     for (const QString &item : items) {
         TrashedItem moved;
@@ -33,6 +33,17 @@ Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed)
     }
     if (trashed)
         *trashed += done;
+    return Result::Ok;
+}
+
+Result deleteWithSidecars(const QString &path)
+{
+    const QStringList sidecars = sidecarsOfItsOwn(path);
+    const FilesInFolder::OwnChange change(sidecars + QStringList(path));
+    if (const Result error = feDeleteFileAtPath(path))
+        return error;
+    for (const QString &sidecar : sidecars)
+        feDeleteFileAtPath(sidecar).logFailure("deleting the sidecar of a deleted photo");
     return Result::Ok;
 }
 
