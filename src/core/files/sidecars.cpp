@@ -60,6 +60,15 @@ bool isUsedByAnother(const QString &sidecar, const QString &file)
     });
 }
 
+QStringList sidecarsOfItsOwn(const QString &file)
+{
+    if (fePathIsFolder(file) || !ask<Sidecars>()->mayHaveOne(file))
+        return {};
+    QStringList sidecars = sidecarsThatFollow(file);
+    sidecars.removeIf([&](const QString &sidecar) { return isUsedByAnother(sidecar, file); });
+    return sidecars;
+}
+
 // Whether another file used the sidecar before this one arrived, which may need it more.
 static bool wasUsedByAnother(const QString &sidecar, const QString &newFile)
 {

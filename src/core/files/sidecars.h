@@ -23,6 +23,7 @@ bool canBeShared(const QString &sidecar, const QString &file);
 
 // For example, IMG_1.JPG and IMG_1.TIF can share IMG_1.xmp.
 bool isUsedByAnother(const QString &sidecar, const QString &file);
+QStringList sidecarsOfItsOwn(const QString &file); // those that no other file uses
 // Other files that can have a sidecar of this name.
 QStringList othersWithNameOf(const QString &sidecar, const QString &file);
 

@@ -8,15 +8,6 @@
 #include <QSet>
 #include <cerrno>
 
-static QStringList sidecarsOfItsOwn(const QString &path)
-{
-    if (fePathIsFolder(path) || !ask<Sidecars>()->mayHaveOne(path))
-        return {};
-    QStringList sidecars = sidecarsThatFollow(path);
-    sidecars.removeIf([&](const QString &sidecar) { return isUsedByAnother(sidecar, path); });
-    return sidecars;
-}
-
 Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed)
 {
     QList<TrashedItem> done;
