@@ -7,6 +7,7 @@
 #include "core/base/notifications.h"
 #include "core/feedback/multiprogress.h"
 #include "core/files/fileengine.h"
+#include "core/files/trash.h"
 #include "core/text/common.texts.h"
 #include "metadata/xmp/xmpsidecar.h"
 #include "organize/copying/copyfileasync.h"
@@ -427,6 +428,20 @@ TEST_F(Copiers, APairSharesTheSidecarThatWasLeftOfIt)
     copy({"p.jpg", "p.tif"});
     for (const char *photo : {"p.jpg", "p.tif"})
         EXPECT_TRUE(xmpSidecarBelongsToMediaFile(target.filePath(photo), sidecar)) << photo;
+}
+
+TEST_F(Copiers, TagsAndCommentsThatAMacHasWrittenBesideAFileGoWithIt)
+{
+    bench.write("._b.txt", "tags");
+    copy({"b.txt"});
+    EXPECT_THAT(arrived(), ElementsAre("._b.txt=tags", "b.txt=b.txt"));
+    bench.answer = AlertAnswer::SecondButton;
+    copy({"b.txt"});
+    EXPECT_THAT(arrived(), ElementsAre("._b 1.txt=tags", "._b.txt=tags", "b 1.txt=b.txt", "b.txt=b.txt"));
+    EXPECT_EQ(items({"b.txt"}).front()->renameTo("c 1.txt", true), 0);
+    EXPECT_TRUE(feFileExists(bench.path("._c 1.txt")));
+    EXPECT_EQ(trashWithSidecars(bench.path("c 1.txt")), 0);
+    EXPECT_FALSE(feFileExists(bench.path("._c 1.txt")));
 }
 
 TEST_F(Copiers, TheLongestNamesAreShortenedForTheirNumber)
