@@ -2,6 +2,7 @@
 
 #include "catalog/contents/statistics.h"
 #include "catalog/entries/itemlookups.h"
+#include "catalog/entries/itemmoving.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/entries/metadataedits.h"
 #include "catalog/fixtures/samplevolume.h"
@@ -10,6 +11,7 @@
 #include "catalog/records/iptcrecord.h"
 #include "catalog/storage/announce.h"
 #include "core/base/notifications.h"
+#include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "platform/files/hangingservers.h"
 #include "support/hangingserver.h"
@@ -428,6 +430,19 @@ TEST_F(ItemEdits, AMoveAsksBeforeItReplaces)
     EXPECT_EQ(thumbnail("old/a.txt"), "2019/notes.txt");
     EXPECT_EQ(m_disk.filesOnDisk().size(), before.size() - 1);
     EXPECT_EQ(m_disk.filesInCatalog(), m_disk.filesOnDisk());
+}
+
+TEST_F(ItemEdits, AMoveNeverReplacesAFolder)
+{
+    ASSERT_EQ(m_disk.at("2020/Oslo")->renameTo("Rome", true), 0);
+    const QStringList before = m_disk.filesOnDisk();
+    const AnsweredAlerts alerts("Replace");
+    Alert why;
+    EXPECT_EQ(moveItemWithFile(m_id, id("2020/Rome"), id("2019"), true, &why), Result::FileExistsAlready);
+    EXPECT_EQ(why.information, "An item named 'Rome' already exists.");
+    EXPECT_TRUE(alerts.shown.isEmpty());
+    EXPECT_EQ(m_disk.filesOnDisk(), before);
+    EXPECT_EQ(m_disk.filesInCatalog(), before);
 }
 
 TEST_F(ItemEdits, AMoveNamesTheFileItWouldReplaceAndNotTheNameInTheCatalog)

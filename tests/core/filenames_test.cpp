@@ -113,6 +113,7 @@ TEST_F(FileNames, OfOtherEditorsTellWhosePhotoTheyEdit)
         {"a.xmp", "a.jpg", "b.c.jpg", "b.c.xmp"},
         {"a.jpg.xmp", "a.jpg", "b", "b.xmp"},
         {"a.xmp", "a", "b.jpg", "b.jpg.xmp"},
+        {"._a.jpg", "a.jpg", "b 1.jpg", "._b 1.jpg"},
     };
     for (const auto &c : cases) {
         EXPECT_EQ(sidecarAfterRenaming("/x.y/" + c.sidecar, "/x.y/" + c.file, "/z/" + c.renamed),

@@ -14,9 +14,11 @@
 #include "organize/albums/albumsmanager.h"
 #include "search/findduplicates.h"
 #include "support/hangingserver.h"
+#include "support/privatemounts.h"
 
 #include <QDir>
 #include <QDirIterator>
+#include <QScopeGuard>
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -147,6 +149,42 @@ TEST_F(LastCopies, StayIfTheirDuplicateIsTheSameFileUnderAnotherName)
     trash(twins());
     platform::setFileLayer(nullptr);
     EXPECT_EQ(onDisk().size(), 3);
+}
+
+// Overlapping shares and pools of disks give files other numbers than the disk itself.
+TEST_F(LastCopies, StayIfTheirDuplicateIsTheSameFileOnAnotherMount)
+{
+    struct Pool : platform::FileLayer {
+        int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+        {
+            const int answer = FileLayer::look(folder, path, flags, wanted, found);
+            const QString item =
+                *path ? path : QFile::symLinkTarget("/proc/self/fd/" + QString::number(folder));
+            found->stx_ino += item.contains("/pool") ? 1'000'000 : 0;
+            return answer;
+        }
+    };
+    bench.write("tin/trip/photo", "12345");
+    bench.write("pool/");
+    const QByteArray tin = QFile::encodeName(bench.path("tin")), pool = QFile::encodeName(bench.path("pool"));
+    if (!hasPrivateMounts() || ::mount(tin.constData(), pool.constData(), nullptr, MS_BIND, nullptr) != 0)
+        GTEST_SKIP() << "may not mount anything";
+    const auto unmount = qScopeGuard([&] { ::umount2(pool.constData(), MNT_DETACH); });
+    const CatalogRef disk = bench.catalog(bench.request("tin")), all = bench.catalog(bench.request("pool"));
+    seemToBeOfOtherVolumes({disk, all});
+    Pool files;
+    platform::setFileLayer(&files);
+    for (const bool ofFolders : {false, true}) {
+        findDuplicatesSearch(
+            {.catalogs = {disk->id(), all->id()}, .foldersOnly = ofFolders, .sameSize = true});
+        EXPECT_FALSE(twins().isEmpty());
+        trash(ofCatalog(disk));
+        EXPECT_EQ(alerts.shown.last().message.section(' ', 1),
+            ofFolders ? "duplicate was kept." : "duplicates were kept.");
+        EXPECT_THAT(onDisk(), IsSupersetOf({"tin/a", "tin/trip/photo"}));
+        EXPECT_THAT(pathsOf(disk), IsSupersetOf({"a", "trip/photo"}));
+    }
+    platform::setFileLayer(nullptr);
 }
 
 TEST_F(LastCopies, StayInACloudStoreToo)

@@ -383,6 +383,28 @@ TEST_F(IngestDevices, AppearAndDisappearWithTheirVolumes)
     EXPECT_FALSE(device->isThere());
 }
 
+// The camera may use its number again.
+TEST_F(IngestDevices, APhotoIsDeletedFromTheCardWithItsSidecar)
+{
+    for (const char *file : {"IMG_1.CR2", "IMG_1.JPG", "IMG_1.xmp", "IMG_2.CR2"})
+        writeFile(volumes.path(QString("card/DCIM/100/") + file), file);
+    ASSERT_TRUE(volumes.write(R"([{"mountPath": "DIR/card", "name": "EOS", "ejectable": true}])"));
+    IngestDeviceList list([] {});
+    WAIT_FOR(!list.devices().isEmpty());
+    const IngestDevice::Ref card = list.devices().first();
+    card->open(&heard);
+    WAIT_FOR(heard.isComplete);
+    const auto filesWithout = [&](const char *name) {
+        const auto file = std::ranges::find(heard.files, name, &IngestFile::name);
+        heard.removed.clear();
+        card->deleteFiles({*file});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !heard.removed.isEmpty(); }));
+        return QDir(volumes.path("card/DCIM/100")).entryList(QDir::Files);
+    };
+    EXPECT_EQ(filesWithout("IMG_1.JPG"), QStringList({"IMG_1.CR2", "IMG_1.xmp", "IMG_2.CR2"}));
+    EXPECT_EQ(filesWithout("IMG_1.CR2"), QStringList("IMG_2.CR2"));
+}
+
 TEST_F(IngestDevices, AfterTheCardIsEjectedTheWindowStillSaysWhatWasImported)
 {
     addPhoto("card/DCIM/100/IMG_1.JPG");

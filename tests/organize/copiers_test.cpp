@@ -7,6 +7,7 @@
 #include "core/base/notifications.h"
 #include "core/feedback/multiprogress.h"
 #include "core/files/fileengine.h"
+#include "core/files/trash.h"
 #include "core/text/common.texts.h"
 #include "metadata/xmp/xmpsidecar.h"
 #include "organize/copying/copyfileasync.h"
@@ -317,16 +318,54 @@ TEST_F(Copiers, ASingleFileReplacesAnotherOnlyIfConfirmedAndComplete)
 TEST_F(Copiers, ReportsIfAPhotoIsCopiedBesideADifferentSidecar)
 {
     put("a.xmp");
+    put("a.jpg.phos");
     copy({"a.jpg"});
     ASSERT_EQ(bench.alerts.size(), 1);
-    EXPECT_TRUE(bench.alerts[0].information.startsWith(bench.path("a.xmp")));
+    EXPECT_TRUE(bench.alerts[0].information.startsWith(bench.path("a.jpg.phos")));
     EXPECT_THAT(messages(), ElementsAre("One file or folder was not copied."));
-    EXPECT_THAT(arrived(), testing::Contains("a.xmp=old"));
+    EXPECT_THAT(arrived(), ElementsAre("a.jpg=a.jpg", "a.jpg.phos=old", "a.jpg.xmp=a.xmp", "a.xmp=old"));
+}
 
+TEST_F(Copiers, AReplacedPhotoGetsTheSidecarOfTheNewOne)
+{
+    const struct {
+        QString name;
+        QByteArray photo, sidecar, after; // null if there is none
+        bool hasTrash = true;
+    } cases[] = {
+        {"same", "old", "new stars", "new stars"},
+        {"other", "new", "new stars", "new stars"},
+        {"same without", "old", {}, "old"},
+        {"other without", "new", {}, {}},
+        {"same on a share", "old", "new stars", "old", false},
+        {"other without on a share", "new", {}, "old", false},
+    };
+    for (const auto &each : cases) {
+        bench.write(each.name + ".cr2", each.photo);
+        if (!each.sidecar.isNull())
+            bench.write(each.name + ".xmp", each.sidecar);
+        put(each.name + ".cr2");
+        put(each.name + ".xmp");
+    }
+    bench.update(stored);
     bench.answer = AlertAnswer::ThirdButton;
-    copy({"a.jpg", "a.xmp"});
-    EXPECT_EQ(messages().size(), 2); // the two questions
-    EXPECT_THAT(arrived(), ElementsAre("a.jpg=a.jpg", "a.jpg.phos=a.jpg.phos", "a.xmp=a.xmp"));
+    struct WithoutTrash : platform::FileLayer {
+        int rename(const char *from, const char *to, unsigned flags) override
+        {
+            errno = EACCES;
+            return QByteArrayView(to).contains("Trash") ? -1 : FileLayer::rename(from, to, flags);
+        }
+    } share;
+    for (const auto &each : cases) {
+        platform::setFileLayer(each.hasTrash ? nullptr : &share);
+        copy({each.name + ".cr2"});
+        platform::setFileLayer(nullptr);
+        EXPECT_THAT(arrived(), testing::Contains(each.name + ".cr2=" + each.photo));
+        const QStringList sidecars = arrived().filter(each.name + ".xmp=");
+        EXPECT_EQ(sidecars.value(0).section('=', 1).toUtf8(), each.after) << qPrintable(each.name);
+        EXPECT_EQ(messages().size(), each.hasTrash ? 1 : 2) << qPrintable(each.name);
+    }
+    EXPECT_EQ(arrived().size(), 2 * 6 - 1);
 }
 
 TEST_F(Copiers, ASidecarIsNotSharedWithAnotherPhotoOfThatName)
@@ -351,7 +390,7 @@ TEST_F(Copiers, ACopyDoesNotTakeOverTheSidecarOfAnotherPhoto)
 
 TEST_F(Copiers, AReplacedPhotoKeepsTheSidecarThatItShares)
 {
-    bench.write("b.cr2");
+    bench.write("b.cr2", "old");
     bench.update(stored);
     put("b.cr2");
     put("b.jpg");
@@ -359,11 +398,24 @@ TEST_F(Copiers, AReplacedPhotoKeepsTheSidecarThatItShares)
     EXPECT_EQ(feSaveFile(sidecar, "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>"), 0);
     bench.answer = AlertAnswer::ThirdButton;
     copy({"b.cr2"});
-    EXPECT_THAT(arrived(), testing::Contains("b.cr2=x"));
+    EXPECT_THAT(arrived(), testing::Contains("b.xmp=<x:xmpmeta xmlns:x='adobe:ns:meta/'/>"));
     EXPECT_TRUE(xmpSidecarBelongsToMediaFile(target.filePath("b.cr2"), sidecar));
     bench.write("b.xmp");
     copy({"b.cr2"});
     EXPECT_FALSE(feFileExists(target.filePath("b.cr2.xmp"))); // it would hide the photo's rating and caption
+    EXPECT_THAT(arrived(), testing::Contains("b.xmp=x"));
+}
+
+TEST_F(Copiers, APairThatIsReplacedGoesOnSharingItsSidecar)
+{
+    for (const char *file : {"p.jpg", "p.tif", "p.xmp"}) {
+        bench.write(file, "new");
+        put(file);
+    }
+    bench.update(stored);
+    bench.answer = AlertAnswer::ThirdButton;
+    copy({"p.jpg", "p.tif"});
+    EXPECT_THAT(arrived(), ElementsAre("p.jpg=new", "p.tif=new", "p.xmp=new"));
 }
 
 TEST_F(Copiers, APairSharesTheSidecarThatWasLeftOfIt)
@@ -376,6 +428,20 @@ TEST_F(Copiers, APairSharesTheSidecarThatWasLeftOfIt)
     copy({"p.jpg", "p.tif"});
     for (const char *photo : {"p.jpg", "p.tif"})
         EXPECT_TRUE(xmpSidecarBelongsToMediaFile(target.filePath(photo), sidecar)) << photo;
+}
+
+TEST_F(Copiers, TagsAndCommentsThatAMacHasWrittenBesideAFileGoWithIt)
+{
+    bench.write("._b.txt", "tags");
+    copy({"b.txt"});
+    EXPECT_THAT(arrived(), ElementsAre("._b.txt=tags", "b.txt=b.txt"));
+    bench.answer = AlertAnswer::SecondButton;
+    copy({"b.txt"});
+    EXPECT_THAT(arrived(), ElementsAre("._b 1.txt=tags", "._b.txt=tags", "b 1.txt=b.txt", "b.txt=b.txt"));
+    EXPECT_EQ(items({"b.txt"}).front()->renameTo("c 1.txt", true), 0);
+    EXPECT_TRUE(feFileExists(bench.path("._c 1.txt")));
+    EXPECT_EQ(trashWithSidecars(bench.path("c 1.txt")), 0);
+    EXPECT_FALSE(feFileExists(bench.path("._c 1.txt")));
 }
 
 TEST_F(Copiers, TheLongestNamesAreShortenedForTheirNumber)

@@ -1,6 +1,7 @@
 #include "platform/files/copying.h"
 
 #include "support/faultydisk.h"
+#include "support/privatemounts.h"
 
 #include <QDir>
 #include <QProcess>
@@ -52,6 +53,18 @@ TEST_F(CopyRoutine, ACopiedTreeEqualsItsSource)
     const QString facts = "; find . -printf '%p %y %m %n %T@ %l\\n' | sort";
     EXPECT_EQ(shell("cd b" + facts), shell("cd a" + facts));
     shell("diff -r --no-dereference a b; test $(stat -c %b b/holes) -le $(stat -c %b a/holes)");
+}
+
+TEST_F(CopyRoutine, CopiesFromAReadOnlyDiskCanBeChangedAndDeleted)
+{
+    shell("mkdir -p disc/Rome; echo photo > disc/Rome/a.jpg; chmod 444 disc/Rome/a.jpg; chmod 555 disc/Rome");
+    const QByteArray disc = folder.filePath("disc").toUtf8();
+    if (!hasPrivateMounts() || ::mount(disc.constData(), disc.constData(), nullptr, MS_BIND, nullptr) != 0
+        || ::mount(nullptr, disc.constData(), nullptr, MS_REMOUNT | MS_BIND | MS_RDONLY, nullptr) != 0)
+        GTEST_SKIP() << "cannot mount";
+    EXPECT_EQ(copy("disc/Rome", "copy"), 0);
+    EXPECT_EQ(shell("stat -c %a copy copy/a.jpg"), "755\n644\n");
+    EXPECT_EQ(::umount2(disc.constData(), MNT_DETACH), 0);
 }
 
 TEST_F(CopyRoutine, DangerousCopiesAreRefused)

@@ -124,8 +124,12 @@ Result moveItemWithFile(
     }
     const QString target = inFolder(destination, source);
     const bool joinsCopy = !withSidecars && sidecarHasCopy(source, target);
-    // Never replace the folder that contains the item.
-    const bool replaces = feFileExists(target) && !source.startsWith(target + '/');
+    const bool replaces = feFileExists(target);
+    if (replaces
+        && (fePathIsFolder(source) || fePathIsFolder(target))) { // a folder may hold thousands of photos
+        return fail(Result::FileExistsAlready, "moveToNewFolder failed: there is already " + target,
+            Text::CannotMoveTo(name, destination), Text::ItemNamedExists(QFileInfo(target).fileName()));
+    }
     if ((replaces && !joinsCopy && !mayReplace(QFileInfo(target).fileName()))
         || !ask<Volumes>()->volumeIsCertain(catalog, true) || !seen.stillHold())
         return Result::Cancelled;

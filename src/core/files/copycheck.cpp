@@ -57,6 +57,16 @@ bool mayBeCopy(const ItemInTree &item, const ItemInTree &other)
         && !item.file.sameFile(other.file);
 }
 
+// Finds everything at `top`. Returns false if something there has no item at `copyTop` that may be its copy.
+bool findCopies(const QByteArray &top, const QByteArray &copyTop, Tree *items, Tree *copies)
+{
+    return addToTree(top, {}, items) && std::ranges::all_of(*items, [&](const auto &known) {
+        const auto &[inside, item] = known;
+        const std::optional<ItemInTree> copy = itemAt(copyTop + inside);
+        return copy && mayBeCopy(item, *copy) && copies->emplace(inside, *copy).second;
+    });
+}
+
 bool haveSameBytes(int one, int other, quint64 size, const GoesOn &goesOn)
 {
     constexpr quint64 pieceSize = 1 << 20;
@@ -98,14 +108,8 @@ bool feHasCopy(const QString &path, const QString &copy, const GoesOn &goesOn)
         || copyTop.startsWith(top + '/')) // one would be deleted with the other
         return false;
     Tree items, copies, itemsAfterwards;
-    if (!addToTree(top, {}, &items))
+    if (!findCopies(top, copyTop, &items, &copies))
         return false;
-    for (const auto &[inside, item] : items) {
-        const std::optional<ItemInTree> other = itemAt(copyTop + inside);
-        if (!other || !mayBeCopy(item, *other))
-            return false;
-        copies.emplace(inside, *other);
-    }
     for (const auto &[inside, item] : items) {
         if (item.file.isRegular() && !haveSameContent(top + inside, copyTop + inside, item.file.size, goesOn))
             return false;
@@ -117,4 +121,10 @@ bool feHasCopy(const QString &path, const QString &copy, const GoesOn &goesOn)
     };
     return addToTree(top, {}, &itemsAfterwards) && itemsAfterwards == items
         && std::ranges::all_of(copies, isAsBefore);
+}
+
+bool feCopyRemains(const QString &inTrash, const QString &copy)
+{
+    Tree items, copies;
+    return findCopies(fileSystemPath(inTrash), fileSystemPath(copy), &items, &copies);
 }

@@ -9,3 +9,8 @@
 // many more bytes were compared; return false to stop. On the main thread, compare only sidecars.
 bool feHasCopy(
     const QString &path, const QString &copy, const std::function<bool(quint64 moreBytes)> &goesOn);
+
+// Call this after an item with a copy has gone to the Trash. Two paths can lead to the same file without any
+// sign of it, for example through overlapping shares. Then the copy has gone, too, and the item must be
+// restored.
+bool feCopyRemains(const QString &inTrash, const QString &copy);

@@ -163,6 +163,11 @@ static QStringList sidecarsOfDarktableDuplicates(const QString &path)
     return sidecars;
 }
 
+QString companionOfMac(const QString &path)
+{
+    return QString(path).insert(path.lastIndexOf('/') + 1, "._");
+}
+
 QStringList sidecarsThatFollow(const QString &path)
 {
     QStringList sidecars = sidecarsWithValues(path) + sidecarsOfDarktableDuplicates(path);
@@ -170,12 +175,16 @@ QStringList sidecarsThatFollow(const QString &path)
         sidecars << appendedSidecar(path, extension);
     for (const QString extension : extensionsOfSharedEdits)
         sidecars << shortSidecar(path, extension, true) << appendedSidecar(path, extension);
+    if (const QString companion = companionOfMac(path); feFileExists(companion))
+        sidecars << companion;
     sidecars.removeIf([&](const QString &sidecar) { return sidecar.isNull() || sidecar == path; });
     return sidecars;
 }
 
 QString sidecarAfterRenaming(const QString &sidecar, const QString &file, const QString &renamed)
 {
+    if (sidecar == companionOfMac(file))
+        return companionOfMac(renamed);
     const qsizetype stem = extensionStart(file), newStem = extensionStart(renamed);
     QString end = sidecar.sliced(stem); // such as ".xmp", ".jpg.xmp" or "_01.jpg.xmp"
     end.replace(file.sliced(stem) + '.', renamed.sliced(newStem) + '.');

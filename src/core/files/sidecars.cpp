@@ -51,6 +51,8 @@ QStringList othersWithNameOf(const QString &sidecar, const QString &file)
 
 bool isUsedByAnother(const QString &sidecar, const QString &file)
 {
+    if (sidecar == companionOfMac(file))
+        return false;
     const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
     const bool hasMoved = !feFileExists(file); // until then, a JPEG didn't use the sidecar of its raw photo
     return std::ranges::any_of(othersWithNameOf(sidecar, file), [&](const QString &other) {
@@ -58,6 +60,18 @@ bool isUsedByAnother(const QString &sidecar, const QString &file)
         return sidecarsThatFollow(other).contains(sidecar) && (own == sidecar || !feFileExists(own))
             && !(hasMoved && ask<Sidecars>()->needsItMore(file, other));
     });
+}
+
+QStringList sidecarsOfItsOwn(const QString &file)
+{
+    if (fePathIsFolder(file))
+        return {};
+    const bool mayHaveOne = ask<Sidecars>()->mayHaveOne(file); // photo.txt leaves photo.xmp alone
+    QStringList sidecars = sidecarsThatFollow(file);
+    sidecars.removeIf([&](const QString &sidecar) {
+        return isUsedByAnother(sidecar, file) || (!mayHaveOne && sidecar != companionOfMac(file));
+    });
+    return sidecars;
 }
 
 // Whether another file used the sidecar before this one arrived, which may need it more.

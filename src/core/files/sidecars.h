@@ -7,13 +7,18 @@
 #include <QStringList>
 #include <functional>
 
-// All sidecars that belong to a file. Whoever moves, copies or deletes the file must do the same with them.
+// All sidecars that belong to a file, and its companionOfMac(). Whoever moves, copies or deletes the file
+// must do the same with them: see SidecarsToMove, SidecarsToCopy, trashWithSidecars() and
+// deleteWithSidecars().
 QStringList sidecarsThatFollow(const QString &path);
 // Only those whose values catalogs take over. The others hold edits of the picture: photo.jpg.dop those of
 // DxO PhotoLab, for example, and photo_01.jpg.xmp those of its first duplicate in darktable, unless there is
 // a photo_01.jpg.
 QStringList sidecarsWithValues(const QString &path);
 bool isOfDarktableDuplicate(const QString &sidecar, const QString &file); // decided by the names alone
+
+// On disks that can't store attributes, Macs keep the tags and comments of photo.jpg in ._photo.jpg.
+QString companionOfMac(const QString &path);
 
 // The path of a sidecar that still belongs to its file after that was renamed or moved.
 QString sidecarAfterRenaming(const QString &sidecar, const QString &file, const QString &renamed);
@@ -23,6 +28,7 @@ bool canBeShared(const QString &sidecar, const QString &file);
 
 // For example, IMG_1.JPG and IMG_1.TIF can share IMG_1.xmp.
 bool isUsedByAnother(const QString &sidecar, const QString &file);
+QStringList sidecarsOfItsOwn(const QString &file); // those that no other file uses
 // Other files that can have a sidecar of this name.
 QStringList othersWithNameOf(const QString &sidecar, const QString &file);
 

@@ -8,19 +8,10 @@
 #include <QSet>
 #include <cerrno>
 
-static QStringList sidecarsToTrash(const QString &path)
-{
-    if (fePathIsFolder(path) || !ask<Sidecars>()->mayHaveOne(path))
-        return {};
-    QStringList sidecars = sidecarsThatFollow(path);
-    sidecars.removeIf([&](const QString &sidecar) { return isUsedByAnother(sidecar, path); });
-    return sidecars;
-}
-
 Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed)
 {
     QList<TrashedItem> done;
-    const QStringList items = QStringList(path) + sidecarsToTrash(path);
+    const QStringList items = QStringList(path) + sidecarsOfItsOwn(path);
     const FilesInFolder::OwnChange change(items);
     for (const QString &item : items) {
         TrashedItem moved;
@@ -33,6 +24,17 @@ Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed)
     }
     if (trashed)
         *trashed += done;
+    return Result::Ok;
+}
+
+Result deleteWithSidecars(const QString &path)
+{
+    const QStringList sidecars = sidecarsOfItsOwn(path);
+    const FilesInFolder::OwnChange change(sidecars + QStringList(path));
+    if (const Result error = feDeleteFileAtPath(path))
+        return error;
+    for (const QString &sidecar : sidecars)
+        feDeleteFileAtPath(sidecar).logFailure("deleting the sidecar of a deleted photo");
     return Result::Ok;
 }
 

@@ -17,6 +17,9 @@ struct TrashedItem {
 // was moved, the file itself first. Any thread.
 Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed = nullptr);
 
+// For memory cards, where the Trash would take up the space of new photos. Any thread.
+Result deleteWithSidecars(const QString &path);
+
 // Makes sure that these items stay in the Trash even if their disk is pulled out now. Any thread.
 Result flushTrash(const QList<TrashedItem> &trashed);
 

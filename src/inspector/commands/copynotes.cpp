@@ -79,6 +79,8 @@ CopyNotes notesOnDisk(const QString &path)
         return notes;
     }
     for (const QString &sidecar : sidecarsThatFollow(path)) {
+        if (sidecar == companionOfMac(path)) // its comment and tags are already among the notes
+            continue;
         QByteArray checksum;
         const bool isRead = csGetCheckSum(sidecar, &checksum) == 0;
         notes.insert("\nsidecar " + QFileInfo(sidecar).suffix().toLower() + ' '

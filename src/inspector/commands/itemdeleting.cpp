@@ -328,33 +328,25 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
     return confirm(question, consequences.join('\n'), wording.button, Stakes::High);
 }
 
-// Returns the entries that can be removed now. After an error, or if people stop the work, the remaining
-// entries stay.
-std::vector<quint32> trashOriginals(quint32 catalog, const std::vector<Entry> &entries,
-    const std::function<bool(quint32 item)> &mayGo, const std::function<bool()> &step, Removal &removal,
-    bool *goOn)
+// Adds the entries that can be removed now to `items`: that of the file, and those of its sidecars. Adds
+// nothing if the file has to stay.
+Result trashOriginal(quint32 catalog, const Entry &entry, ChosenDuplicates &duplicates,
+    PanelProgress &progress, Removal &removal, std::vector<quint32> *items)
 {
-    std::vector<quint32> items;
-    for (auto entry = entries.begin(); *goOn && entry != entries.end(); ++entry) {
-        if (!mayGo(entry->item)) {
-            *goOn = step();
-            continue;
-        }
-        // A selected sidecar may have been moved together with its file.
-        const QString &path = entry->original;
-        const bool hasGone = path.isNull() || (!feFileExists(path) && removal.hasTrashed(path));
-        if (const Result error =
-                hasGone ? Result(Result::Ok) : removal.trash(catalog, entry->item, path, &items)) {
-            ioErrorNameRef(Text::ToDeleteItem, error, path);
-            *goOn = false;
-            break;
-        }
-        if (hasGone)
-            items.push_back(entry->item);
-        removal.countOne();
-        *goOn = path.isNull() || step();
+    const DuplicateMember member = {catalog, entry.item};
+    const QString &path = entry.original;
+    std::vector<quint32> gone = {entry.item};
+    // A selected sidecar may have been moved together with its file.
+    if (!path.isNull() && (feFileExists(path) || !removal.hasTrashed(path))) {
+        gone.clear();
+        if (const Result error = removal.trash(catalog, entry.item, path, &gone))
+            return error;
+        if (!duplicates.copiesRemain(member, removal.lastInTrash(), progress))
+            return removal.putBackLast();
     }
-    return items;
+    items->insert(items->end(), gone.begin(), gone.end());
+    removal.countOne();
+    return Result::Ok;
 }
 
 // While people waited or the question was open, another disk may have replaced the one we looked at, and
@@ -462,10 +454,16 @@ bool deleteAll(const Plan &plan, bool withOriginals, const DuplicatesRef &duplic
     });
     bool goOn = true, deletedAny = false;
     for (const auto &[catalog, entries] : plan.entries) {
-        const auto mayGo = [&, catalog](quint32 item) {
-            return duplicates->mayGo({catalog, item}, progress);
-        };
-        const std::vector<quint32> items = trashOriginals(catalog, entries, mayGo, step, removal, &goOn);
+        std::vector<quint32> items; // after an error, or if people press Stop, the others stay
+        for (auto entry = entries.begin(); goOn && entry != entries.end(); ++entry) {
+            const bool mayGo = duplicates->mayGo({catalog, entry->item}, progress);
+            const Result error = mayGo
+                ? trashOriginal(catalog, *entry, *duplicates, progress, removal, &items)
+                : Result(Result::Ok);
+            if (error)
+                ioErrorNameRef(Text::ToDeleteItem, error, entry->original);
+            goOn = !error && ((mayGo && entry->original.isNull()) || step());
+        }
         if (const Result error = removal.settle(catalog))
             ioErrorNameRef(Text::ToDeleteItem, error, dbGetCatalogString(catalog, CatalogString::Name));
         else

@@ -22,16 +22,16 @@
 #include <memory>
 
 namespace {
-// Identifies a file by its folder (device and inode) and its name there, wherever the folder is mounted or
-// linked. A second entry without a name identifies the file itself, since it can have several names: through
-// hard links, and on disks that ignore upper and lower case.
-using PlaceOnDisk = std::tuple<quint64, quint64, QString>;
-using PlacesOnDisk = std::set<PlaceOnDisk>;
+constexpr std::chrono::milliseconds unnoticed(30);
+
+// Device and inode. A file can be listed under several paths: through links, and on disks that ignore upper
+// and lower case. On some shares, it has another number under each of them; copiesRemain() finds out.
+using NumberOnDisk = std::pair<quint64, quint64>;
 
 struct FileOnDisk {
     DuplicateMember member;
     QString path; // with links resolved; null if there is no such file
-    std::vector<PlaceOnDisk> places;
+    NumberOnDisk number;
     bool isAsCatalogued = false;
     bool isInTrash = false;
     bool isInArchive = false;
@@ -59,11 +59,6 @@ bool isAsCatalogued(const ItemReader &item, const QString &path, const platform:
     return file.size == size || feGetTotalFileSize(path) == size;
 }
 
-bool isAmong(const PlacesOnDisk &places, const FileOnDisk &file)
-{
-    return std::ranges::any_of(file.places, [&](const PlaceOnDisk &place) { return places.contains(place); });
-}
-
 // An item in an archive has the archive's path, so this returns the archive's ID for it.
 quint32 itemOnDisk(const ItemReader &item)
 {
@@ -81,16 +76,13 @@ FileOnDisk look(const DuplicateMember &member)
 {
     const ItemReader item(member.catalog, member.item);
     const QString path = item ? dbGetCatalogItemPath(member.catalog, member.item) : QString();
-    platform::FileId file, folder;
+    platform::FileId file;
     if (path.isNull() || platform::fileId(QFile::encodeName(path), &file, true) != 0)
         return {member};
-    const QFileInfo real(feRealPath(path));
-    if (platform::fileId(QFile::encodeName(real.path()), &folder, true) != 0)
-        return {member};
-    return {member, real.filePath(),
-        {{folder.device, folder.inode, real.fileName()}, {file.device, file.inode, QString()}},
-        isAsCatalogued(ItemReader(item.snapshot(), itemOnDisk(item)), real.filePath(), file),
-        isInTrash(real.filePath()), itemAttribute(item, ItemAttribute::InsideArchive)};
+    const QString real = feRealPath(path);
+    return {member, real, {file.device, file.inode},
+        isAsCatalogued(ItemReader(item.snapshot(), itemOnDisk(item)), real, file), isInTrash(real),
+        itemAttribute(item, ItemAttribute::InsideArchive)};
 }
 
 std::vector<FileOnDisk> lookAtAll(const std::vector<DuplicateMember> &members)
@@ -189,27 +181,27 @@ ChosenDuplicates::ChosenDuplicates(const ItemList &items)
     if (m_wasStopped)
         return;
     const ManyItemReads reads;
-    PlacesOnDisk going;
+    std::set<NumberOnDisk> going;
     std::vector<QString> foldersThatGo;
     for (auto &[number, group] : groups) {
-        PlacesOnDisk staying;
+        std::set<NumberOnDisk> staying;
         for (const FileOnDisk &file : group.staying)
-            staying.insert(file.places.begin(), file.places.end());
+            staying.insert(file.number);
         std::erase_if(group.going, [&](const FileOnDisk &file) {
-            const bool stays = !group.goesAsWhole && (!file.isAsCatalogued || isAmong(staying, file));
+            const bool stays = !group.goesAsWhole && (!file.isAsCatalogued || staying.contains(file.number));
             if (stays)
                 m_lastCopies.insert(file.member);
             return stays;
         });
         for (const FileOnDisk &file : group.going) {
-            going.insert(file.places.begin(), file.places.end());
+            going.insert(file.number);
             if (group.any->itemIsFolder())
                 foldersThatGo.push_back(file.path + '/');
         }
     }
     // This must come after all groups were read, because a file can also be deleted as part of another group.
     const auto isCopy = [&](const FileOnDisk &file) {
-        return file.isAsCatalogued && !file.isInTrash && !isAmong(going, file)
+        return file.isAsCatalogued && !file.isInTrash && !going.contains(file.number)
             && std::ranges::none_of(
                 foldersThatGo, [&](const QString &folder) { return file.path.startsWith(folder); });
     };
@@ -255,9 +247,9 @@ std::vector<DuplicateMember> ChosenDuplicates::furtherEntries() const
 }
 
 // Can be called from any thread.
-ChosenDuplicates::Fate ChosenDuplicates::fateOf(
-    const File &file, const std::function<bool(quint64)> &goesOn) const
+ChosenDuplicates::Fate ChosenDuplicates::fateOf(File &file, const std::function<bool(quint64)> &goesOn) const
 {
+    file.comparedWith.clear();
     // If the file no longer exists, only its entries are removed.
     const bool isThere = !file.path.isNull() && feFileExists(file.path);
     CopyNotes missing = file.notes;
@@ -275,6 +267,7 @@ ChosenDuplicates::Fate ChosenDuplicates::fateOf(
         if (isThere && !feHasCopy(file.path, copy.path, goesOn))
             continue;
         hasCopy = true;
+        file.comparedWith << copy.path;
         std::erase_if(missing, [&](const QString &note) { return notes.contains(note); });
         if (missing.empty())
             return Fate::Goes;
@@ -303,15 +296,38 @@ bool ChosenDuplicates::mayGo(const DuplicateMember &entry, PanelProgress &progre
         }));
     };
     progress.setCaption(Text::ComparingWithCopies());
-    constexpr std::chrono::milliseconds unnoticed(30);
     const auto fate = Fate(runJob(progress, compare, {unnoticed}));
     if (progress.isCancelled())
         return false;
-    file.fate = fate;
-    if (fate != Fate::Goes && !file.path.isNull() && !isInTrash(file.path))
-        // The file stays, so it's a copy for other files of the group.
-        m_copies[file.group].push_back({file.path, file.notes});
+    if (fate == Fate::Goes)
+        file.fate = fate;
+    else
+        keep(file, fate);
     return fate == Fate::Goes;
+}
+
+void ChosenDuplicates::keep(File &file, Fate fate)
+{
+    file.fate = fate;
+    if (!file.path.isNull() && !isInTrash(file.path)) // it's a copy for other files of the group
+        m_copies[file.group].push_back({file.path, file.notes});
+}
+
+bool ChosenDuplicates::copiesRemain(
+    const DuplicateMember &entry, const QString &inTrash, PanelProgress &progress)
+{
+    const auto found = m_fileOf.find(entry);
+    if (found == m_fileOf.end())
+        return true;
+    File &file = m_files[found->second];
+    const auto look = [&](Progress &) {
+        return int(std::ranges::all_of(
+            file.comparedWith, [&](const QString &copy) { return feCopyRemains(inTrash, copy); }));
+    };
+    const bool remain = runJob(progress, look, {unnoticed});
+    if (!remain)
+        keep(file, Fate::HasNoCopy);
+    return remain;
 }
 
 void ChosenDuplicates::expectAgain(const ItemList &items)

@@ -28,11 +28,15 @@ public:
     // copies that remain, and handles events while it does.
     bool mayGo(const DuplicateMember &entry, PanelProgress &progress);
 
+    // Call this right after that file went to the Trash. Returns false if a copy has gone with it, because
+    // both were the same file. Then restore it.
+    bool copiesRemain(const DuplicateMember &entry, const QString &inTrash, PanelProgress &progress);
+
     // Call this before a Redo. These items were restored, perhaps with new IDs, and must be compared again.
     void expectAgain(const ItemList &items);
 
     struct Kept {
-        quint64 withoutCopy = 0; // the bytes differ or couldn't be read
+        quint64 withoutCopy = 0; // the bytes differ or couldn't be read, or both are the same file
         quint64 withMore = 0; // have notes that no copy has
     };
     Kept kept() const; // files kept so far
@@ -49,11 +53,13 @@ private:
         CopyNotes notes;
         size_t group = 0;
         Fate fate = Fate::Unknown;
+        QStringList comparedWith = {}; // copies that together have everything
     };
 
     void addFile(const VextalItemDuplicate &anyOfGroup, const DuplicateMember &member, const QString &path,
         NotesInCatalogs &notes);
-    Fate fateOf(const File &file, const std::function<bool(quint64 moreBytes)> &goesOn) const;
+    Fate fateOf(File &file, const std::function<bool(quint64 moreBytes)> &goesOn) const;
+    void keep(File &file, Fate fate);
 
     bool m_wasStopped = false;
     std::set<DuplicateMember> m_lastCopies;

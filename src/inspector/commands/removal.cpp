@@ -126,6 +126,14 @@ Result Removal::trash(quint32 catalog, quint32 item, const QString &path, std::v
     return error;
 }
 
+Result Removal::putBackLast()
+{
+    const Result error = putBackFromTrash(m_originals.back().files);
+    if (!error)
+        m_originals.pop_back();
+    return error;
+}
+
 Result Removal::settle(quint32 catalog) const
 {
     QList<TrashedItem> files;

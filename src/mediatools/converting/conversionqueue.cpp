@@ -16,6 +16,7 @@
 #include "core/files/fileengine.h"
 #include "core/files/readcheck.h"
 #include "core/files/sidecars.h"
+#include "core/files/sidecarstocopy.h"
 #include "core/files/targetfolder.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
@@ -233,23 +234,20 @@ Result giveName(const QString &hidden, QString &path)
 // What people write about most films is in a sidecar. Returns false if the new file doesn't get all of it.
 bool copySidecars(const QString &source, const QString &made)
 {
-    bool isWhole = true;
-    for (const QString &sidecar : sidecarsWithValues(source)) {
-        if (leadsElsewhere(sidecar) || !ask<Sidecars>()->belongsTo(sidecar, source))
-            continue;
-        QString place = placeForSidecar(sidecar, made);
-        if (place == sidecar) // the source keeps it
-            place = made + sidecar.sliced(sidecar.lastIndexOf('.'));
+    QStringList sidecars = sidecarsWithValues(source);
+    sidecars.removeIf([&](const QString &sidecar) {
+        return leadsElsewhere(sidecar) || !ask<Sidecars>()->belongsTo(sidecar, source);
+    });
+    const auto copyContent = [](const QString &sidecar, const QString &path) {
         QByteArray content;
-        Result error = feFileExists(place) ? Result::FileExistsAlready : feLoadFile(sidecar, &content);
-        if (!error)
-            error = feSaveFile(place, content);
-        if (!error)
-            ask<Sidecars>()->renamed(place, made);
-        error.logFailure("copying the sidecar of a converted file");
-        isWhole = isWhole && !error;
-    }
-    return isWhole;
+        const Result error = feLoadFile(sidecar, &content);
+        return error ? error : feSaveFile(path, content);
+    };
+    const auto copies = SidecarsToCopy(sidecars, source, made).follow(copyContent);
+    return std::ranges::all_of(copies, [](const SidecarsToCopy::Copy &copy) {
+        copy.result.logFailure("copying the sidecar of a converted file");
+        return copy.result == Result::Ok;
+    });
 }
 
 // Returns false if the new file can't have the comment and tags of the old one.

@@ -375,7 +375,7 @@ bool TavCameraCard::isThere() const
 
 Result TavCameraCard::removeFile(const QString &path) const
 {
-    return feDeleteFileAtPath(path); // don't use the Trash, which would free no space on the card
+    return deleteWithSidecars(path);
 }
 
 // Tries several times, because running thumbnail jobs, ours or the desktop's, keep the card busy for a

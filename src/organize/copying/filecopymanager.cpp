@@ -19,10 +19,9 @@
 #include "core/feedback/resulttext.texts.h"
 #include "core/feedback/sounds.h"
 #include "core/files/acceptedpath.h"
-#include "core/files/checksum.h"
 #include "core/files/fileengine.h"
 #include "core/files/filelookups.h"
-#include "core/files/sidecars.h"
+#include "core/files/sidecarstocopy.h"
 #include "core/files/targetfolder.h"
 #include "core/text/common.texts.h"
 #include "metadata/ondisk/finderitem.h"
@@ -34,7 +33,6 @@
 #include <QUrl>
 #include <cerrno>
 #include <mutex>
-#include <ranges>
 
 namespace {
 // Collects files that weren't copied, and logs each of them. At the end, people see those that no alert has
@@ -74,12 +72,6 @@ QString whyNotCopied(const QString &source, Result error)
     if (error == Result::NoWritePermission && !feCanReadFileContents(source))
         return Text::MayNotBeRead();
     return error == ENOTSUP ? Text::PipeOrDevice() : resultText(error);
-}
-
-bool haveSameContent(const QString &one, const QString &other)
-{
-    QByteArray first, second;
-    return csGetCheckSum(one, &first, {}) == 0 && csGetCheckSum(other, &second, {}) == 0 && first == second;
 }
 
 // Files in a disk image become available only after someone has asked for their path.
@@ -142,7 +134,8 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
     const QString &folder = job.destinationFolderPath;
     const QString &name = job.altName;
     const QString copy = folder + '/' + name;
-    FilesInFolder::OwnChange change({copy});
+    const auto goesOn = [this](quint64) { return !isCancelled(); };
+    SidecarsToCopy sidecars(sidecarsToCopy(source.path()), source.path(), copy, job.replaces, goesOn);
     Result error = Result::NoSuchVolume;
     if (job.target->isThere())
         error = source.copyTo(copy, job.replaces, *this);
@@ -153,39 +146,20 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
     copied.insert({source.path(), folder});
     copies.insert(copy.toLower());
     ++arrived[folder];
-    bool hasOwnXmp = false;
-    // Backward, because photo.cr2.xmp must come first: photo.xmp may need its name.
-    for (const QString &sidecar : sidecarsToCopy(source.path()) | std::views::reverse) {
-        change.lookAgain();
-        QString target = folder + '/' + nameOfCopiedSidecar(sidecar, source.path(), name);
-        const bool isShort = canBeShared(target, copy);
-        const bool isKept = job.replaces && feFileExists(target); // the one of the photo that was replaced
-        if (isShort && !isKept)
-            target = placeForSidecar(sidecar, copy);
-        const bool isXmp =
-            target.endsWith(u".xmp", Qt::CaseInsensitive) && !isOfDarktableDuplicate(target, copy);
-        hasOwnXmp |= isXmp && canBeShared(target, copy);
-        change.add(target);
-        if (feFileExists(target)) {
-            if (!haveSameContent(sidecar, target))
-                displacedSidecars.insert({sidecar, folder});
-            continue;
-        }
+    const auto copySidecar = [&](const QString &sidecar, const QString &path) {
         platform::CopyObserver unstoppable; // ignores Cancel, so that a copied photo always gets its sidecars
-        const Result error = noteFailure(sidecar, source.sidecar(sidecar).copyTo(target, false, unstoppable));
-        if (error == Result::OutOfSpace)
-            return error;
-        if (error)
-            continue;
-        copied.insert({sidecar, folder});
-        copies.insert(target.toLower());
-        // Don't change the sidecar through a symbolic link, because that would change the original.
-        if (name != lastNameOf(source.path()) && isXmp && !feIsLink(target))
-            ask<Sidecars>()->renamed(target, copy);
+        return source.sidecar(sidecar).copyTo(path, false, unstoppable);
+    };
+    for (const auto &[sidecar, path, result] : sidecars.follow(copySidecar)) {
+        if (result == Result::FileExistsAlready) {
+            displacedSidecars.insert({sidecar, folder});
+        } else if (noteFailure(sidecar, result) == Result::Ok) {
+            copied.insert({sidecar, folder});
+            copies.insert(path.toLower());
+        } else if (result == Result::OutOfSpace) {
+            return result;
+        }
     }
-    change.lookAgain();
-    if (!hasOwnXmp && !job.replaces)
-        leaveSidecarToOwners(copy);
     return Result::Ok;
 }
 

@@ -18,6 +18,7 @@
 #include <map>
 #include <memory>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -235,6 +236,12 @@ void TreeCopy::keepFacts(const QByteArray &from, int to, const Status &source)
 }
 }
 
+static bool isOnReadOnlyDisk(const QByteArray &path)
+{
+    struct statvfs disk = {};
+    return ::statvfs(path.constData(), &disk) == 0 && (disk.f_flag & ST_RDONLY);
+}
+
 // Also true if the source is a link to the target, because after replacing the target, it would lead to
 // itself.
 bool isCopyOntoItself(const QByteArray &source, const QByteArray &target)
@@ -260,7 +267,10 @@ int copyItem(
 
     UnfinishedFile copy(hiddenNameBeside(target));
     const QByteArray &hidden = copy.path();
-    int error = TreeCopy(options, observer).copy(source, hidden);
+    CopyOptions adapted = options;
+    if (options.rights == CopyOptions::Rights::Kept && isOnReadOnlyDisk(source))
+        adapted.rights = CopyOptions::Rights::KeptButWritable;
+    int error = TreeCopy(adapted, observer).copy(source, hidden);
     if (!error && !options.replaces)
         error = renameNoReplace(hidden, target);
     else if (!error && fileLayer().rename(hidden.constData(), target.constData(), 0) != 0)

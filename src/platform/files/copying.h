@@ -7,7 +7,9 @@ namespace platform {
 
 struct CopyOptions {
     enum class Rights {
-        Kept, // also dates and extended attributes, if the target's volume supports them
+        // Also dates and extended attributes, if the target's volume supports them. On a CD, everything is
+        // write-protected, although nobody wanted that. So copies from read-only disks are writable.
+        Kept,
         KeptButWritable, // the same, but the owner can write to the copy
         AsNew, // copies only the contents
     };

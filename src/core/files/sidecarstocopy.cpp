@@ -1,0 +1,120 @@
+#include "core/files/sidecarstocopy.h"
+
+#include "core/files/copycheck.h"
+#include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
+#include "core/files/trash.h"
+#include "platform/files/unfinished.h"
+
+#include <QFileInfo>
+#include <ranges>
+
+// The same for photo.xmp and photo.cr2.xmp.
+static QString kindOf(const QString &sidecar, const QString &file)
+{
+    return sidecarAfterRenaming(sidecar, file, {}).toLower();
+}
+
+SidecarsToCopy::SidecarsToCopy(const QStringList &sidecars, const QString &file, const QString &copy,
+    bool replaces, const std::function<bool(quint64)> &goesOn)
+    : m_sidecars(sidecars)
+    , m_file(file)
+    , m_copy(copy)
+    , m_replaces(replaces)
+    , m_old(replaces ? sidecarsOfItsOwn(copy) : QStringList())
+    , m_change({copy})
+{
+    const auto hasSuccessor = [&](const QString &old) {
+        return std::ranges::any_of(
+            sidecars, [&](const QString &one) { return kindOf(one, file) == kindOf(old, copy); });
+    };
+    if (!std::ranges::all_of(m_old, hasSuccessor))
+        m_isSamePhoto = feHasCopy(file, copy, goesOn);
+}
+
+QString SidecarsToCopy::placeFor(const QString &sidecar) const
+{
+    const QString place = sidecarAfterRenaming(sidecar, m_file, m_copy);
+    // A raw photo and its JPEG go on sharing a sidecar if both are in both folders.
+    const QString folder = m_file.first(m_file.lastIndexOf('/') + 1);
+    const auto isBesideFile = [&](const QString &other) {
+        return feFileExists(folder + other.sliced(other.lastIndexOf('/') + 1));
+    };
+    if (!canBeShared(place, m_copy) || m_old.contains(place)
+        || (m_replaces && std::ranges::all_of(othersWithNameOf(place, m_copy), isBesideFile)))
+        return place;
+    const QString free = placeForSidecar(sidecar, m_copy);
+    const bool isTaken = feFileExists(free) && !sidecarHasCopy(sidecar, free);
+    return isTaken ? m_copy + sidecar.sliced(sidecar.lastIndexOf('.')) : free;
+}
+
+// The old sidecar goes to the Trash when the new one is ready. Where there is no Trash, it stays.
+static Result replaceSidecar(const QString &place, const std::function<Result(const QString &path)> &copy)
+{
+    platform::UnfinishedFile ready(platform::hiddenNameBeside(fileSystemPath(place)));
+    const QString path = fileNameText(ready.path());
+    TrashedItem old;
+    Result error = copy(path);
+    if (!error && moveToTrash(place, &old))
+        error = Result::FileExistsAlready;
+    if (!error) {
+        error = feMoveItem(path, place);
+        if (error)
+            putBackFromTrash({old}).logFailure("restoring a sidecar that couldn't be replaced");
+    }
+    if (error)
+        ready.giveUp();
+    return error;
+}
+
+std::vector<SidecarsToCopy::Copy> SidecarsToCopy::follow(
+    const std::function<Result(const QString &sidecar, const QString &path)> &copy)
+{
+    const bool hasNewName = QFileInfo(m_copy).fileName() != QFileInfo(m_file).fileName();
+    bool hasOwnXmp = false;
+    std::vector<Copy> copies;
+    // Backward, because photo.cr2.xmp must come first: photo.xmp may need its name.
+    for (const QString &sidecar : m_sidecars | std::views::reverse) {
+        m_change.lookAgain();
+        const QString place = placeFor(sidecar);
+        m_change.add(place);
+        const auto copyTo = [&](const QString &path) { return copy(sidecar, path); };
+        const Result error = !feFileExists(place) ? copyTo(place)
+            : sidecarHasCopy(sidecar, place)      ? Result(Result::Ok)
+            : m_replaces                          ? replaceSidecar(place, copyTo)
+                                                  : Result(Result::FileExistsAlready);
+        copies.push_back({sidecar, place, error});
+        if (error == Result::OutOfSpace)
+            return copies;
+        const bool isXmp =
+            place.endsWith(u".xmp", Qt::CaseInsensitive) && !isOfDarktableDuplicate(place, m_copy);
+        hasOwnXmp |= isXmp && canBeShared(place, m_copy);
+        // Don't change the sidecar through a symbolic link, because that would change the original.
+        platform::FileId now;
+        if (!error && hasNewName && isXmp && platform::fileId(fileSystemPath(place), &now) == 0
+            && !now.isLink())
+            ask<Sidecars>()->renamed(place, m_copy);
+    }
+    trashOldOnes(&copies);
+    m_change.lookAgain();
+    if (!hasOwnXmp && !m_replaces)
+        leaveSidecarToOwners(m_copy);
+    return copies;
+}
+
+// Those whose names no new one has taken.
+void SidecarsToCopy::trashOldOnes(std::vector<Copy> *copies) const
+{
+    const std::vector<Copy> now = *copies;
+    for (const QString &old : m_old) {
+        const auto hasItsName = [&](const Copy &copy) {
+            return copy.path.compare(old, Qt::CaseInsensitive) == 0;
+        };
+        const auto replacesIt = [&](const Copy &copy) {
+            return !copy.result && kindOf(copy.path, m_copy) == kindOf(old, m_copy);
+        };
+        const bool goes = !m_isSamePhoto || std::ranges::any_of(now, replacesIt);
+        if (goes && std::ranges::none_of(now, hasItsName) && moveToTrash(old, nullptr))
+            copies->push_back({old, old, Result::FileExistsAlready});
+    }
+}
