@@ -324,35 +324,6 @@ Result TavCameraFolderDevice::fetch(
     return error == ECANCELED ? int(Result::Cancelled) : desktopResult(error);
 }
 
-IngestFile TavCameraFolderDevice::fileAt(const QString &path) const
-{
-    IngestFile file;
-    file.path = fileSystemPath(path).sliced(m_root.size());
-    file.name = QFileInfo(path).fileName();
-    return file;
-}
-
-IngestFile TavCameraFolderDevice::sidecarOf(const IngestFile &file) const
-{
-    IngestFile found;
-    for (const QString &sidecar : sidecarsWithValues(fileNameText(m_root + file.path))) {
-        if (sidecar.endsWith(".xmp", Qt::CaseInsensitive)) // if there are two, programs use the last one
-            found = fileAt(sidecar);
-    }
-    return found;
-}
-
-QList<IngestFile> TavCameraFolderDevice::otherSidecarsOf(const IngestFile &file) const
-{
-    const QString path = fileNameText(m_root + file.path);
-    QList<IngestFile> others;
-    for (const QString &sidecar : sidecarsThatFollow(path)) {
-        if (!sidecar.endsWith(".xmp", Qt::CaseInsensitive) || isOfDarktableDuplicate(sidecar, path))
-            others << fileAt(sidecar);
-    }
-    return others;
-}
-
 TavCameraCard::TavCameraCard(const platform::Volume &volume)
     : TavCameraFolderDevice(volume.mountPath)
     , m_volume(volume)

@@ -13,8 +13,6 @@ public:
     QString folder() const override { return m_folder; }
     bool isThere() const override; // false if another card has taken its place since the files were listed
     Result fetch(const IngestFile &file, const QString &path, platform::CopyObserver &observer) override;
-    IngestFile sidecarOf(const IngestFile &file) const override;
-    QList<IngestFile> otherSidecarsOf(const IngestFile &file) const override;
     int fetchesAtOnce() const override;
 
 protected:
@@ -29,7 +27,6 @@ private:
     void remove(const IngestSession::Ref &session, const QList<IngestFile> &files) override;
     bool isAsListed(const IngestFile &file) const;
     virtual Result removeFile(const QString &path) const;
-    IngestFile fileAt(const QString &path) const;
 
     const QString m_folder;
     const QByteArray m_root; // ends with "/"

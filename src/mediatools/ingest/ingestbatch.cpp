@@ -10,6 +10,7 @@
 #include "core/files/acceptedpath.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
+#include "core/files/sidecarstocopy.h"
 #include "core/files/targetfolder.h"
 #include "mediatools/ingest/batch.texts.h"
 #include "mediatools/ingest/importedcopies.h"
@@ -58,50 +59,23 @@ QString addMetadata(const IngestOrder &order, const QString &path)
     return trouble;
 }
 
-// Ratings and captions of raw photos are stored in XMP sidecars. Another photo beside the copy may use a
-// sidecar of the same name. Whether it would use this one depends on the content, so that must be there
-// first. Returns a message for people if the sidecar is missing; otherwise null.
-QString copySidecar(IngestDevice &device, const IngestDownloads::Download &download)
-{
-    const IngestFile sidecar = device.sidecarOf(download.file);
-    if (download.wasThere && (sidecar.path.isEmpty() || !sidecarsWithValues(download.path).isEmpty()))
-        return {}; // what people have changed there since is newer
-    if (sidecar.path.isEmpty()) {
-        leaveSidecarToOwners(download.path);
-        return {};
-    }
-    platform::CopyObserver nobody;
-    const bool isAppended =
-        sidecar.name.compare(sidecarFilePathAppend(download.file.name), Qt::CaseInsensitive) == 0;
-    QString path = sidecarFilePathAppend(download.path);
-    if (const Result error = device.fetch(sidecar, path, nobody))
-        return Text::SidecarNotCopied(sidecar.name, resultText(error));
-    const QString place = isAppended ? path : placeForSidecar(path, download.path);
-    if (place != path && feMoveItem(path, place) == Result::Ok)
-        path = place;
-    ask<Sidecars>()->renamed(path, download.path); // the copy may have a number in its name
-    if (!canBeShared(path, download.path))
-        leaveSidecarToOwners(download.path);
-    return {};
-}
-
 // Returns a message for people if one is missing; otherwise null.
-QString copyOtherSidecars(IngestDevice &device, const IngestDownloads::Download &download)
+QString copySidecars(IngestDevice &device, const IngestDownloads::Download &download)
 {
-    const QFileInfo copy(download.path);
-    QString trouble;
-    for (const IngestFile &sidecar : device.otherSidecarsOf(download.file)) {
+    if (download.wasThere && !sidecarsWithValues(download.path).isEmpty())
+        return {}; // what people have changed there since is newer
+    const QString folder = device.folder(), file = folder + '/' + fileNameText(download.file.path);
+    const auto fetch = [&](const QString &sidecar, const QString &path) {
         platform::CopyObserver nobody;
-        const QString path =
-            copy.path() + '/' + sidecarAfterRenaming(sidecar.name, download.file.name, copy.fileName());
-        const Result error = device.fetch(sidecar, path, nobody);
-        // A photo and its video can share one, which then came with the first of them.
-        const bool isThere = error == Result::FileExistsAlready
-            && (download.wasThere || canBeShared(sidecar.name, download.file.name));
-        if (error && !isThere && trouble.isNull())
-            trouble = Text::SidecarNotCopied(sidecar.name, resultText(error));
+        return device.fetch(
+            {.path = fileSystemPath(sidecar).sliced(fileSystemPath(folder).size() + 1)}, path, nobody);
+    };
+    const QStringList sidecars = folder.isNull() ? QStringList() : sidecarsThatFollow(file);
+    for (const auto &[sidecar, _, error] : SidecarsToCopy(sidecars, file, download.path).follow(fetch)) {
+        if (error && !(download.wasThere && error == Result::FileExistsAlready))
+            return Text::SidecarNotCopied(QFileInfo(sidecar).fileName(), resultText(error));
     }
-    return trouble;
+    return {};
 }
 
 // The running import, with copies whose metadata is still being written and a report on the finished ones.
@@ -173,8 +147,7 @@ void Batch::take(const IngestDownloads::Download &download)
         ? QString()
         : Text::NameNotGiven(
             QFileInfo(download.path).fileName(), download.newName, resultText(download.renaming));
-    Copy copy{download.file, download.path,
-        {copySidecar(*m_order.device, download), copyOtherSidecars(*m_order.device, download), notRenamed}};
+    Copy copy{download.file, download.path, {copySidecars(*m_order.device, download), notRenamed}};
     if (m_order.writesMetadata())
         copy.metadata = std::async(
             std::launch::async, [this, path = download.path, before = lastWithNameOf(download.path)] {

@@ -98,10 +98,6 @@ public:
     // Called by IngestDownloads on its threads. Either copies the complete file to the disk or leaves nothing
     // behind. Returns Result::FileExistsAlready if the name is taken.
     virtual Result fetch(const IngestFile &file, const QString &path, platform::CopyObserver &observer) = 0;
-    // Returns the file's XMP sidecar, which must be copied with it. Its path is empty if there is none.
-    virtual IngestFile sidecarOf(const IngestFile &) const { return {}; }
-    // Returns all others that must be copied with it, such as the edits of other programs.
-    virtual QList<IngestFile> otherSidecarsOf(const IngestFile &) const { return {}; }
     virtual int fetchesAtOnce() const { return 1; }
     // False if `captured`, `maker` and `model` are missing.
     virtual bool looksIntoFiles() const { return true; }
