@@ -362,6 +362,19 @@ TEST_F(IngestBatches, KnowCopiesThatWereRenamedAndMovedInThisProgram)
     EXPECT_TRUE(isMissing(order.files[1])) << "another program has renamed it";
 }
 
+TEST_F(IngestBatches, CopyAnyNumberOfFilesWithTheSameName)
+{
+    constexpr int files = 103; // new names end with a number up to 100
+    for (int folder = 0; folder < files; ++folder) {
+        QDir(path("card")).mkpath(QString::number(folder));
+        addPhoto(QString("card/%1/cover.jpg").arg(folder));
+    }
+    IngestOrder order = orderOfAll();
+    order.nameTemplate = "[name]";
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_EQ(copies().size(), files);
+}
+
 // The last import was interrupted just after it had copied the raw photo.
 TEST_F(IngestBatches, CopyNothingTwice)
 {

@@ -224,7 +224,7 @@ int IngestDownloads::Private::giveName(
         return 0;
     }
     int error = EEXIST;
-    while (error == EEXIST && (name != download->newName || number <= mostNumbersOfNewNames)) {
+    while (error == EEXIST && (name == job.name || number <= mostNumbersOfNewNames)) {
         download->path = numbered(number++, suffix);
         if (plan.earlier)
             ImportedCopies::add(job.file, fileNameText(job.copy.path()), download->path)
