@@ -360,6 +360,12 @@ TEST_F(IngestBatches, KnowCopiesThatWereRenamedAndMovedInThisProgram)
     EXPECT_EQ(placeOf(1), "/IMG_1.JPG");
     EXPECT_EQ(::rename(path("copies/IMG_1.JPG").toUtf8(), path("copies/Sunset.JPG").toUtf8()), 0);
     EXPECT_TRUE(isMissing(order.files[1])) << "another program has renamed it";
+
+    const QString original = "/../card/" + order.files[0].path;
+    ASSERT_TRUE(QFile::remove(path("copies" + original)));
+    move("/Journeys/Roma/Forum.JPG", original);
+    EXPECT_EQ(ImportedCopies(order.device).find(order.files[0]).state, ImportedCopies::State::Missing)
+        << "people would delete their only copy";
 }
 
 TEST_F(IngestBatches, CopyAnyNumberOfFilesWithTheSameName)

@@ -44,7 +44,8 @@ static quint64 middleOf(const QByteArray &path, quint64 size, quint64 offset)
         .u64();
 }
 
-ImportedCopies::ImportedCopies()
+ImportedCopies::ImportedCopies(IngestDevice::Ref device)
+    : m_device(std::move(device))
 {
     constexpr qsizetype numbersOfMove = 1, numbersOfCopy = 3;
     if (feLoadFile(pathOfList(), &m_list) != Result::Ok)
@@ -125,8 +126,11 @@ ImportedCopies::Copy ImportedCopies::find(const IngestFile &file, const QString 
         for (const Saved &copy : m_copies.values(key)) {
             found.state = State::Missing;
             const QByteArray place = placeOf(copy);
-            if (!place.isNull() && (folder.isNull() || platform::folderOf(place) == fileSystemPath(folder)))
-                return {m_finished.contains(file) ? State::Finished : State::Unfinished, fileNameText(place)};
+            if (place.isNull() || (!folder.isNull() && platform::folderOf(place) != fileSystemPath(folder)))
+                continue;
+            const QString path = fileNameText(place);
+            if (!m_device || !m_device->isOriginal(file, path))
+                return {m_finished.contains(file) ? State::Finished : State::Unfinished, path};
         }
     }
     return found;

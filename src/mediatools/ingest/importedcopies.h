@@ -10,7 +10,8 @@
 // Can be used on any thread.
 class ImportedCopies {
 public:
-    ImportedCopies(); // reads the lists
+    // Reads the lists. Files on this device are no copies of themselves.
+    explicit ImportedCopies(IngestDevice::Ref device = {});
 
     enum class State {
         Unknown, // never imported, or by an earlier version that didn't remember where it saved the copy
@@ -39,6 +40,7 @@ private:
     };
     QByteArray placeOf(const Saved &copy) const; // null if it is missing
 
+    const IngestDevice::Ref m_device;
     QByteArray m_list;
     QMultiHash<quint64, Saved> m_copies; // by ImportedFiles::keysOf()
     std::vector<std::pair<QByteArrayView, QByteArrayView>> m_moves; // from and to; the oldest first

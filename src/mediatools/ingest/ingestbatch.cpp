@@ -85,6 +85,7 @@ public:
         : m_order(order)
         , m_arrived(arrived)
         , m_template(order.nameTemplate)
+        , m_earlier(order.device)
     {
     }
 

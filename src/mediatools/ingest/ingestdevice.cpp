@@ -4,6 +4,7 @@
 #include "core/files/fileengine.h"
 #include "core/text/countedtext.h"
 #include "mediatools/ingest/ingest.texts.h"
+#include "platform/files/files.h"
 
 void IngestSession::tell(std::function<void(IngestListener &)> event, Telling telling)
 {
@@ -34,6 +35,14 @@ QString IngestDevice::identity() const
     const QString found = findIdentity();
     const std::lock_guard lock(m_mutex);
     return m_identity = found;
+}
+
+bool IngestDevice::isOriginal(const IngestFile &file, const QString &path) const
+{
+    platform::FileId original, there;
+    return !folder().isNull()
+        && platform::fileId(fileSystemPath(folder()) + '/' + file.path, &original, true) == 0
+        && platform::fileId(fileSystemPath(path), &there, true) == 0 && there.sameFile(original);
 }
 
 QStringList IngestDevice::unread() const

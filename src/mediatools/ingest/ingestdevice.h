@@ -80,6 +80,9 @@ public:
     // Identifies the device in the stored import dates. Waits until all files are listed, and returns
     // immediately after that.
     QString identity() const;
+    // Whether this path leads to the file on the device itself. People can import into the folder that they
+    // import from, and move copies back there.
+    bool isOriginal(const IngestFile &file, const QString &path) const;
     virtual bool isThere() const = 0; // false if it was unplugged, so that all further copies will fail
     virtual bool isLocked() const { return false; } // true if files can't be deleted
     virtual bool canEject() const { return false; }

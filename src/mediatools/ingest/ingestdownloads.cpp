@@ -150,17 +150,11 @@ void IngestDownloads::Private::copy(Job &job)
         isWanted, [&](crashGuardBlock &helper) { addCaptureFacts(path, helper, isWanted, &job.file); });
 }
 
-// Whether the import can use this file instead of the new copy. False for the file on the device itself,
-// since people can import into the folder that they import from.
+// Whether the import can use this file instead of the new copy.
 bool IngestDownloads::Private::isSameAs(const Job &job, const QString &path) const
 {
-    if (plan.changesCopies)
-        return false;
-    platform::FileId original, there;
-    const QByteArray source = fileSystemPath(device->folder()) + '/' + job.file.path;
-    const bool isOriginal = platform::fileId(source, &original, true) == 0
-        && platform::fileId(fileSystemPath(path), &there, true) == 0 && there.sameFile(original);
-    return !isOriginal && feHasCopy(fileNameText(job.copy.path()), path, [](quint64) { return true; });
+    return !plan.changesCopies && !device->isOriginal(job.file, path)
+        && feHasCopy(fileNameText(job.copy.path()), path, [](quint64) { return true; });
 }
 
 // Returns the path of a copy in the folder, perhaps under another name; null if there is none.

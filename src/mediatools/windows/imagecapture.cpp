@@ -378,11 +378,11 @@ struct FoundCopies {
 
 // Looks for every copy on its disk, which may be slow, so don't call this on the main thread. Earlier copies
 // at the destination have none, even if they were copied again.
-static FoundCopies copiesOf(const QList<IngestFile> &files, const QString &device,
+static FoundCopies copiesOf(const QList<IngestFile> &files, const IngestDevice::Ref &device,
     const std::function<bool(const IngestFile &)> &isAtDestination, const std::function<bool()> &isWanted)
 {
-    const ImportedFiles imported = ImportedFiles::of(device);
-    const ImportedCopies copies;
+    const ImportedFiles imported = ImportedFiles::of(device->identity());
+    const ImportedCopies copies(device);
     FoundCopies found;
     for (const IngestFile &file : files) {
         if (!isWanted())
@@ -402,18 +402,18 @@ void TavImageCapture::markImportedItems()
 {
     if (!m_isListed)
         return;
-    m_lookForCopies.start([this, files = m_grid->allFiles(), device = m_device->identity(),
-                              isAtDestination = filesAtDestination()](
-                              const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
-        return [this, found = copiesOf(files, device, isAtDestination, isWanted)] {
-            m_copiesGone = found.gone;
-            if (isBusy()) // more copies may have arrived since
-                std::ranges::for_each(found.files, [this](quint32 id) { m_grid->markAsCopied(id); });
-            else
-                m_grid->setCopied([&](const IngestFile &file) { return found.files.contains(file.id); });
-            showWarnings();
-        };
-    });
+    m_lookForCopies.start(
+        [this, files = m_grid->allFiles(), device = m_device, isAtDestination = filesAtDestination()](
+            const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
+            return [this, found = copiesOf(files, device, isAtDestination, isWanted)] {
+                m_copiesGone = found.gone;
+                if (isBusy()) // more copies may have arrived since
+                    std::ranges::for_each(found.files, [this](quint32 id) { m_grid->markAsCopied(id); });
+                else
+                    m_grid->setCopied([&](const IngestFile &file) { return found.files.contains(file.id); });
+                showWarnings();
+            };
+        });
 }
 
 std::function<bool(const IngestFile &)> TavImageCapture::filesAtDestination() const
@@ -483,9 +483,9 @@ void TavImageCapture::deleteItems()
     const QString name = device->name(), file = files.first().name;
     const bool isOne = files.size() == 1;
     const auto found = std::make_shared<FoundCopies>();
-    const auto look = [=, id = m_isListed ? device->identity() : QString(),
-                          isAtDestination = filesAtDestination()](Progress &progress) {
-        *found = copiesOf(files, id, isAtDestination, [&] { return !progress.isCancelled(); });
+    const auto look = [=, isListed = m_isListed, isAtDestination = filesAtDestination()](Progress &progress) {
+        if (isListed)
+            *found = copiesOf(files, device, isAtDestination, [&] { return !progress.isCancelled(); });
         return progress.isCancelled() ? Result::Cancelled : Result::Ok;
     };
     if (lookBehindPanel({.title = Text::Delete()}, look) != Result::Ok)
