@@ -343,7 +343,9 @@ TEST_F(IngestBatches, KnowCopiesThatWereRenamedAndMovedInThisProgram)
     const Installed<FollowedCopies> follows;
     addPhoto("card/DCIM/100/IMG_1.JPG");
     addPhoto("card/DCIM/100/IMG_2.JPG");
-    const IngestOrder order = orderOfAll();
+    IngestOrder order = orderOfAll();
+    order.destination = path("link to copies");
+    ASSERT_TRUE(QFile::link(path("copies"), order.destination));
     run(order);
     const auto move = [this](const QString &from, const QString &to) {
         EXPECT_EQ(feMoveItem(path("copies" + from), path("copies" + to)), Result::Ok);

@@ -3,9 +3,11 @@
 #include "catalog/media/filekinds.h"
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
+#include "core/files/filelookups.h"
 #include "platform/files/files.h"
 
 #include <QCryptographicHash>
+#include <QFileInfo>
 #include <QScopeGuard>
 #include <algorithm>
 
@@ -24,6 +26,14 @@ static QString pathOfList()
 static QByteArray asDigits(quint64 number)
 {
     return QByteArray::number(number, 16).rightJustified(digitsOfNumber, '0') + ' ';
+}
+
+// People can reach a folder through links, such as a Pictures folder on another disk. Catalogs know it
+// without them, and so does the list. The file itself may have moved away.
+static QByteArray withoutLinks(const QString &path)
+{
+    const QFileInfo file(path);
+    return fileSystemPath(feRealPath(file.path()) + '/' + file.fileName());
 }
 
 // The middle of a photo or video is part of its picture or sound, so it differs from that of every other
@@ -80,7 +90,7 @@ Result ImportedCopies::add(const IngestFile &file, const QString &copy, const QS
     entry += asDigits(saved.size) + asDigits(quint64(saved.modified)) + asDigits(middle);
     for (const quint64 key : ImportedFiles::keysOf(file))
         entry += asDigits(key);
-    return ImportedFiles::append(pathOfList(), entry + fileSystemPath(finalPath));
+    return ImportedFiles::append(pathOfList(), entry + withoutLinks(finalPath));
 }
 
 void FollowedCopies::moved(const QString &from, const QString &to)
@@ -88,9 +98,9 @@ void FollowedCopies::moved(const QString &from, const QString &to)
     const bool mayBeCopy = fteIsPhotoSuffix(to) || fteIsMovieSuffix(to) || fePathIsFolder(to);
     if (!mayBeCopy || !feFileExists(pathOfList()))
         return;
-    const QByteArray former = fileSystemPath(from);
+    const QByteArray former = withoutLinks(from);
     const QByteArray entry = QByteArray(1, entryStart) + asDigits(quint64(former.size())) + former;
-    ImportedFiles::append(pathOfList(), entry + fileSystemPath(to))
+    ImportedFiles::append(pathOfList(), entry + withoutLinks(to))
         .logFailure("remembering the new path of an imported file");
 }
 
@@ -121,12 +131,13 @@ QByteArray ImportedCopies::placeOf(const Saved &copy) const
 
 ImportedCopies::Copy ImportedCopies::find(const IngestFile &file, const QString &folder) const
 {
+    const QByteArray wanted = fileSystemPath(feRealPath(folder));
     Copy found;
     for (const quint64 key : ImportedFiles::keysOf(file)) {
         for (const Saved &copy : m_copies.values(key)) {
             found.state = State::Missing;
             const QByteArray place = placeOf(copy);
-            if (place.isNull() || (!folder.isNull() && platform::folderOf(place) != fileSystemPath(folder)))
+            if (place.isNull() || (!folder.isNull() && platform::folderOf(place) != wanted))
                 continue;
             const QString path = fileNameText(place);
             if (!m_device || !m_device->isOriginal(file, path))

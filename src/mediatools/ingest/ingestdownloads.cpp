@@ -165,7 +165,7 @@ QString IngestDownloads::Private::usableCopyOf(const Job &job) const
         return {};
     const auto [state, path] = plan.earlier->find(job.file, job.folder.path());
     const bool isUsable = state == State::Unfinished || (state == State::Finished && isSameAs(job, path));
-    return isUsable ? path : QString();
+    return isUsable ? job.folder.path() + path.sliced(path.lastIndexOf('/')) : QString();
 }
 
 // If the new name is impossible, the copy keeps the file's own.
