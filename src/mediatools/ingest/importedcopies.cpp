@@ -95,8 +95,9 @@ Result ImportedCopies::add(const IngestFile &file, const QString &copy, const QS
 
 void FollowedCopies::moved(const QString &from, const QString &to)
 {
+    const bool isNew = QFileInfo(from).fileName().startsWith('.'); // names of unfinished files are hidden
     const bool mayBeCopy = fteIsPhotoSuffix(to) || fteIsMovieSuffix(to) || fePathIsFolder(to);
-    if (!mayBeCopy || !feFileExists(pathOfList()))
+    if (isNew || !mayBeCopy || !feFileExists(pathOfList()))
         return;
     const QByteArray former = withoutLinks(from);
     const QByteArray entry = QByteArray(1, entryStart) + asDigits(quint64(former.size())) + former;
