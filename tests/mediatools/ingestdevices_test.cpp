@@ -132,6 +132,7 @@ TEST(IngestDates, FollowTheFileIfACameraWritesLocalTimeIntoItsVideos)
         bool isFileRight;
     } cases[] = {
         {"HERE-2", "2024-07-05T22:30:00", "2024-07-05T22:31:01", true},
+        {"HERE-2", "2024-07-05T22:30:00", "2024-07-05T22:31:59", true}, // began at 22:30:59
         {"HERE-2", "2024-07-05T20:30:00", "2024-07-05T22:31:01", false}, // the camera does it right
         {"HERE-2", "2024-07-05T22:30:00", "2024-07-05T23:30:00", false}, // a copy or an edited video
         {"HERE-2", "2024-07-05T22:30:00", "2024-07-09T12:00:00", false},

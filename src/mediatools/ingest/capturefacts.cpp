@@ -18,11 +18,10 @@ ReaderSettings pictureOf(quint32 longestSide)
 
 QDateTime captureDateOfVideo(const QDateTime &stated, quint64 seconds, const QDateTime &dateOfFile)
 {
-    constexpr qint64 secondsToCloseFile = 10;
+    constexpr qint64 inaccuracy = 70; // the stated date has no seconds, and cameras close the file later
     const qint64 offset = stated.toSecsSinceEpoch() - unixTimeFromCivil(stated);
     const qint64 difference = dateOfFile.secsTo(stated), fromOffset = std::abs(difference - offset);
-    const bool isLocalTime =
-        fromOffset < std::abs(difference) && fromOffset <= qint64(seconds) + secondsToCloseFile;
+    const bool isLocalTime = fromOffset < std::abs(difference) && fromOffset <= qint64(seconds) + inaccuracy;
     return isLocalTime ? dateOfFile : stated;
 }
 
