@@ -155,6 +155,7 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
 
     m_grid->selectionHasChanged = [this] { updateAmountAndSelection(); };
     m_grid->deletePressed = [this] { deleteItems(); };
+    m_grid->selectAllPressed = [this] { selectFiles([](const IngestFile &) { return true; }); };
     connect(m_devicesPopup, &QComboBox::activated, this, [this](int place) {
         talkToDevice(m_devices->devices().value(m_devicesPopup->itemData(place).toInt()));
     });

@@ -30,7 +30,7 @@ IngestGrid::IngestGrid()
     setFontSize(textPixels(fontSize));
     const auto hasFiles = [this] { return itemCount() > 0; };
     Commands::offer(
-        this, "selectAll", [this] { selectAll(); }, hasFiles);
+        this, "selectAll", [this] { selectAllPressed(); }, hasFiles);
     Commands::offer(
         this, "invertSelection",
         [this] {

@@ -35,7 +35,7 @@ public:
 
     QWidget *sizeSlider(); // call this only once
 
-    std::function<void()> selectionHasChanged, deletePressed;
+    std::function<void()> selectionHasChanged, deletePressed, selectAllPressed;
 
 private:
     bool comesBefore(quint32 one, quint32 other) const;
