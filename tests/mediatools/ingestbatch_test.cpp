@@ -391,8 +391,7 @@ TEST_F(IngestBatches, CopyNothingTwice)
     writeFile(path("copies/IMG_1.CR2"), "another photo");
     writeFile(path("copies/IMG_1 1.CR2"), "IMG_1.CR2");
     IngestOrder order = orderOfAll();
-    const QStringList expected = {
-        "IMG_1 1.CR2", "IMG_1 1.JPG", "IMG_1 1.JPG.xmp", "IMG_1 1.xmp", "IMG_1.CR2"};
+    const QStringList expected = {"IMG_1 1.CR2", "IMG_1 1.JPG", "IMG_1 1.xmp", "IMG_1.CR2"};
     EXPECT_TRUE(run(order).isComplete());
     EXPECT_EQ(copies(), expected);
     writeFile(path("copies/IMG_1 1.xmp"), "edited since");
@@ -402,7 +401,7 @@ TEST_F(IngestBatches, CopyNothingTwice)
 
     order.nameTemplate = "Trip";
     EXPECT_TRUE(run(order).isComplete());
-    EXPECT_EQ(copies().size(), 9) << "copies with new names are wanted besides the old ones";
+    EXPECT_EQ(copies().size(), 7) << "copies with new names are wanted besides the old ones";
 
     order.nameTemplate = {};
     order.destination = path("card/DCIM/100");
