@@ -28,10 +28,11 @@
 
 namespace {
 // People may change a photo again while the last change is still being written. Photos that differ only in
-// their suffix may share a sidecar, so they wait for each other, too, and so do a few others by chance.
+// their suffix may share a sidecar, so they wait for each other, too. Other files hardly ever share a turn,
+// because a long video or a slow server can take minutes.
 std::mutex &turnToWrite(const QString &path)
 {
-    static std::array<std::mutex, 1024> turns;
+    static std::array<std::mutex, 1 << 16> turns;
     const QFileInfo file(path);
     return turns[qHash(file.path() + '/' + file.completeBaseName()) % turns.size()];
 }
