@@ -227,13 +227,17 @@ Result ChangeSteps::lookAtFile(bool hasJustChanged)
     m_change.seenLists = listsToChange(item.field(ItemField::Iptc), m_change);
     if (m_isFromList && m_change.seenLists.keywords == QStringList())
         m_change.seenLists.keywords.reset(); // the list may not have had any keywords
-    if (isKnown && !item.details().has(fileHasLostTexts))
-        return writeKeptValues();
+    const bool wasRead = m_isFromList || !item.field(ItemField::MediaInfo).isEmpty();
+    if (const Result error = isKnown ? writeKeptValues() : Result(Result::Ok))
+        return error;
+    if (isKnown && !item.details().has(fileHasLostTexts) && (wasRead || !m_change.changesSeenLists()))
+        return Result::Ok;
     QByteArray iptc = ask<MetadataTool>()->read(real.catID, m_path).iptc;
     if (!m_change.takesBack && keepLastTexts(item.field(ItemField::Iptc), iptc))
         restoreTexts(iptc);
     using Own = FormerLists::Own;
-    m_change.seenLists.takeLists(listsToChange(iptc, m_change), m_isFromList ? Own::Kept : Own::Replaced);
+    m_change.seenLists.takeLists(
+        listsToChange(iptc, m_change), m_isFromList || !wasRead ? Own::Kept : Own::Replaced);
     m_listsInFile = m_change.seenLists;
     return Result::Ok;
 }

@@ -49,6 +49,16 @@ protected:
         return changeItems(
             items(), {Text::Rating, Text::Rating, where}, [&](const VextalItem &) { return change; });
     }
+    // As if the catalog had been made from the list of another program.
+    void makeImported() const
+    {
+        const auto forgetUpdate = [](dbmemCatBlock &block, CatalogFields &fields) {
+            block.mLastUpdatedVersionInfo = 0;
+            fields.remove(CatalogField::Settings);
+            return 0;
+        };
+        EXPECT_EQ(catalog->editFields(forgetUpdate), 0);
+    }
     void undo() const { UndoManager::singleton().undo(); }
     void redo() const { UndoManager::singleton().redo(); }
 
@@ -540,11 +550,7 @@ TEST_F(Undoing, PhotosFromImportedCatalogsKeepTheirKeywords)
     const QString photo = bench.path("a.jpg");
     bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
     catalog = bench.catalog();
-    ASSERT_EQ(catalog->editFields([](dbmemCatBlock &, CatalogFields &fields) {
-        fields.remove(CatalogField::Settings);
-        return 0;
-    }),
-        0);
+    makeImported();
     const ItemChange imported = {
         {.texts = {{IptcText::City, "Rome"}}, .keywords = {.add = {"Invoice", "2020", "Heating"}}}};
     ASSERT_TRUE(change(imported, ChangeWhere::CatalogOnly));
@@ -578,11 +584,7 @@ TEST_F(Undoing, ImportedCatalogsKeepTheirWordsUntilAndAfterTheFirstUpdate)
         setTags(file, {"-XMP-dc:Subject=Heating", "-XMP-dc:Description=Cellar"});
     }
     catalog = bench.catalog();
-    ASSERT_EQ(catalog->editFields([](dbmemCatBlock &, CatalogFields &fields) {
-        fields.remove(CatalogField::Settings);
-        return 0;
-    }),
-        0);
+    makeImported();
     const auto shown = [&](int item) {
         const ItemRef file = items()[item];
         return (file->iptcKeywords() + file->xmpPersonsArray()
@@ -621,11 +623,7 @@ TEST_F(Undoing, AKeywordForAnImportedPhotoIsAddedToThoseThatOnlyItsFileHas)
                           return editor.setField(ItemField::Iptc, listed.encode());
                       }),
             0);
-        ASSERT_EQ(catalog->editFields([](dbmemCatBlock &, CatalogFields &fields) {
-            fields.remove(CatalogField::Settings);
-            return 0;
-        }),
-            0);
+        makeImported();
         if (isUpdatedFirst) {
             ASSERT_EQ(bench.update(catalog).result, 0);
         }
@@ -660,6 +658,20 @@ TEST_F(Undoing, APhotoWithAReusedNameDoesNotGetTheTextsOfTheFormerOne)
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(items().first()->iptcStringForType(IptcText::Caption), "");
     EXPECT_EQ(items().first()->iptcKeywords(), QStringList());
+}
+
+TEST_F(Undoing, AKeywordForAPhotoWhoseMetadataWasNotCatalogedIsAddedToThoseInTheFile)
+{
+    const QString photo = bench.path("a.jpg");
+    bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    setTags(photo, {"-XMP-dc:Subject=Heating"});
+    catSettingsBlock request = bench.request();
+    request.photoMeta = false;
+    catalog = bench.catalog(request);
+    ASSERT_TRUE(change({{.keywords = {.add = {"mine"}}}}, ChangeWhere::CatalogOnly));
+    ASSERT_TRUE(change({{.keywords = {.add = {"paid"}}}}));
+    EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-dc:Subject"), "mine\nHeating\npaid");
+    EXPECT_EQ(items().first()->iptcKeywords().join(' '), "mine Heating paid");
 }
 
 // Some programs remove all texts when they save a photo.
