@@ -2,7 +2,6 @@
 
 #include "catalog/entries/changecheck.h"
 #include "catalog/entries/knownfile.h"
-#include "catalog/entries/samephoto.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/lasttexts.h"
 #include "metadata/readers/readertable.h"
@@ -64,11 +63,11 @@ ItemValues withDetails(const ReaderResult &result)
     return values;
 }
 
-// Cameras reuse names.
+// Cameras reuse names. Other programs may list the capture date without the size of the picture.
 bool isOtherPhoto(const ReaderResult &known, const ReaderResult &found)
 {
-    const PhotoFacts before = photoFactsOf(known.allValues()), now = photoFactsOf(found.allValues());
-    return before.minute && now.minute && !isSamePhoto(now, before);
+    const TMTime before = photoFactsOf(known.values).minute, now = photoFactsOf(found.values).minute;
+    return before && now && before != now;
 }
 
 // A catalog made from a list can have the caption of a photo, but not its keywords.

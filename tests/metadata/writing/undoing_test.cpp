@@ -660,6 +660,28 @@ TEST_F(Undoing, APhotoWithAReusedNameDoesNotGetTheTextsOfTheFormerOne)
     EXPECT_EQ(items().first()->iptcKeywords(), QStringList());
 }
 
+// The list may have the capture date, but not the size of the picture.
+TEST_F(Undoing, TheFirstUpdateOfAnImportedCatalogRecognizesPhotosByTheirDate)
+{
+    const QString photo = bench.path("a.jpg");
+    bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    setTags(photo, {"-DateTimeOriginal=2020:01:02 03:04:05"});
+    catalog = bench.catalog();
+    const ItemChange listed = {{.texts = {{IptcText::Caption, "Lake"}}, .keywords = {.add = {"sea"}}}};
+    ASSERT_TRUE(change(listed, ChangeWhere::CatalogOnly));
+    ASSERT_EQ(editItem(catalog->id(), items().first()->realToken().catItemID,
+                  [&](ItemEditor &editor) {
+                      editor.setField(ItemField::MediaInfo, {});
+                      return editor.setField(ItemField::Details, {});
+                  }),
+        0);
+    makeImported();
+    setTags(photo, {"-Make=Other"});
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(items().first()->iptcStringForType(IptcText::Caption), "Lake");
+    EXPECT_EQ(items().first()->iptcKeywords(), QStringList("sea"));
+}
+
 TEST_F(Undoing, AKeywordForAPhotoWhoseMetadataWasNotCatalogedIsAddedToThoseInTheFile)
 {
     const QString photo = bench.path("a.jpg");
