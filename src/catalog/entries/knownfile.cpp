@@ -37,10 +37,15 @@ bool isFileAsKnown(quint32 catalog, quint32 id, const QString &path, const SameM
     });
 }
 
+// People may already have chosen settings for the first update. The older format doesn't tell which version
+// has updated a catalog.
 bool isFromList(quint32 catalog)
 {
     const CatalogRef found = CatalogList::singleton().find(catalog);
-    return found && found->field(CatalogField::Settings).isEmpty();
+    const dbmemCatBlock block = found ? found->block() : dbmemCatBlock();
+    return found
+        && (found->field(CatalogField::Settings).isEmpty()
+            || (block.mCatalogIs64 && block.mLastUpdatedVersionInfo == 0));
 }
 
 QByteArray sizesAndDatesOfSidecars(const QString &path)

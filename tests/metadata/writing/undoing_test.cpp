@@ -660,7 +660,7 @@ TEST_F(Undoing, APhotoWithAReusedNameDoesNotGetTheTextsOfTheFormerOne)
     EXPECT_EQ(items().first()->iptcKeywords(), QStringList());
 }
 
-// The list may have the capture date, but not the size of the picture.
+// The list may have the capture date, but not the size of the picture. People have already chosen settings.
 TEST_F(Undoing, TheFirstUpdateOfAnImportedCatalogRecognizesPhotosByTheirDate)
 {
     const QString photo = bench.path("a.jpg");
@@ -676,6 +676,7 @@ TEST_F(Undoing, TheFirstUpdateOfAnImportedCatalogRecognizesPhotosByTheirDate)
                   }),
         0);
     makeImported();
+    ASSERT_EQ(dbStoreCatExtras(catalog->id(), CatalogField::Settings, bench.request().encode()), 0);
     setTags(photo, {"-Make=Other"});
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(items().first()->iptcStringForType(IptcText::Caption), "Lake");
