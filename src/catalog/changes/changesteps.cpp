@@ -227,7 +227,7 @@ Result ChangeSteps::lookAtFile(bool hasJustChanged)
     m_change.seenLists = listsToChange(item.field(ItemField::Iptc), m_change);
     if (m_isFromList && m_change.seenLists.keywords == QStringList())
         m_change.seenLists.keywords.reset(); // the list may not have had any keywords
-    if (isKnown && !item.details().has(fileHasLostTexts))
+    if (isKnown && (m_keptValues || !item.details().has(fileHasLostTexts)))
         return writeKeptValues();
     QByteArray iptc = ask<MetadataTool>()->read(real.catID, m_path).iptc;
     if (!m_change.takesBack && keepLastTexts(item.field(ItemField::Iptc), iptc))
