@@ -173,7 +173,7 @@ TEST_F(SidecarsLeftBehind, StayWhereTheyMayBelongToAnotherFile)
                         QString("cp -a '%1' '%2'").arg(bench.path("b/trip.jpg"), bench.path("a/IMG_1.jpg")))),
                     0);
             },
-            {"a/IMG_1.xmp"}, 0},
+            {"a/IMG_1.xmp"}},
         {"shared with another photo", [](const Workbench &bench) { bench.writePhoto("a/IMG_1.png", 90); },
             {"a/IMG_1.xmp", "b/trip.xmp"}},
     };
