@@ -173,7 +173,7 @@ TEST_F(SidecarsLeftBehind, StayWhereTheyMayBelongToAnotherFile)
                         QString("cp -a '%1' '%2'").arg(bench.path("b/trip.jpg"), bench.path("a/IMG_1.jpg")))),
                     0);
             },
-            {"a/IMG_1.xmp"}, 0},
+            {"a/IMG_1.xmp"}},
         {"shared with another photo", [](const Workbench &bench) { bench.writePhoto("a/IMG_1.png", 90); },
             {"a/IMG_1.xmp", "b/trip.xmp"}},
     };
@@ -350,22 +350,17 @@ TEST_F(SidecarsLeftBehind, AreReplacedByWholeOnesWhenPeopleEditTheirFiles)
 
 TEST_F(SidecarsLeftBehind, EditsReplaceTheWordsOfAnotherFile)
 {
-    for (const char *name : {"1", "2"}) {
-        bench.writePhoto(QString("a/%1.nef").arg(name), 100 * QString(name).toInt());
-        bench.write(QString("a/%1.xmp").arg(name), QByteArray(xmpWithWords).replace("Oslo", name));
-    }
-    bench.write("a/2.xmp",
-        QByteArray(xmpWithWords)
-            .replace("Oslo", "2")
-            .replace("Harbor", "")
-            .replace("Rating=\"5", "Rating=\"0"));
+    bench.writePhoto("a/1.nef", 100);
+    bench.writePhoto("a/2.nef", 200);
+    bench.write("a/1.xmp", QByteArray(xmpWithWords).replace("Oslo", "1"));
+    bench.write("a/2.xmp", xmpWithRating(0));
     const CatalogRef catalog = bench.catalog();
     bench.move("a/1.nef", "a/x.nef");
     bench.move("a/2.nef", "a/1.nef");
     bench.move("a/x.nef", "a/2.nef");
     update(catalog, Updating::Whole);
     ASSERT_EQ(words(catalog, "a/2.nef"), "5 Harbor 1");
-    ASSERT_EQ(words(catalog, "a/1.nef"), "0  2");
+    ASSERT_EQ(words(catalog, "a/1.nef"), "0  ");
     ItemChange change;
     change.keywords.add = {"sea"};
     for (const char *photo : {"a/2.nef", "a/1.nef"}) {
@@ -374,7 +369,8 @@ TEST_F(SidecarsLeftBehind, EditsReplaceTheWordsOfAnotherFile)
     }
     const CatalogRef anew = bench.catalog();
     EXPECT_EQ(words(anew, "a/2.nef"), "5 Harbor 1,sea");
-    EXPECT_EQ(words(anew, "a/1.nef"), "0  2,sea");
+    EXPECT_EQ(words(anew, "a/1.nef"), "0  sea");
+    EXPECT_FALSE(hasPosition(anew, "a/1.nef"));
     UndoManager::singleton().removeAllActions(qApp);
 }
 

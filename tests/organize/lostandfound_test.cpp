@@ -177,6 +177,16 @@ TEST_F(LostAndFoundTests, NobodyElseGetsTheWords)
     update(home);
     EXPECT_EQ(withWords(home, {}), QStringList());
 
+    // So is one that was already in another catalog, such as the license of another project.
+    bench.write("Work/license.txt", "license.txt");
+    bench.write("Work/any.txt");
+    const CatalogRef work = bench.catalog(bench.request("Work")),
+                     project = make("Project", {"license.txt"}, false).catalog;
+    setUpdated(project, 60);
+    ASSERT_EQ(dbCatItemFilesAreGone(project->id(), {recordAt(project, "license.txt").id}), 0);
+    update(work);
+    EXPECT_EQ(withWords(work, {}), QStringList());
+
     // Nor does anybody expect the words of a deleted catalog.
     ASSERT_TRUE(QFile::remove(bench.path("Home/Other/letter.txt")));
     restore("Home/Letters/letter.txt");

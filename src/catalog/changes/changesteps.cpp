@@ -13,12 +13,14 @@
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/lasttexts.h"
+#include "catalog/records/metadatafields.h"
 #include "catalog/storage/announce.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/undo.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "core/preferences/preferences.h"
 #include "core/values/dates.h"
 #include "platform/files/hangingservers.h"
@@ -43,6 +45,27 @@ bool isUsable(const MetadataChange &change)
         && (imageId.isEmpty() || imageId.size() == lengthOfImageId)
         && std::ranges::all_of(change.exifTexts.keys(),
             [](ExifText::Code slot) { return slot >= 0 && slot < ExifText::StoredTexts; });
+}
+
+// Removes every value that the item lacks.
+MetadataChange removalOfOthers(const VextalItem &item)
+{
+    ItemChange texts;
+    for (const MetadataField &field : metadataFields()) {
+        if (field.form <= MetadataField::Form::FirstOfList)
+            texts.texts.insert(field.code, {});
+    }
+    MetadataChange removal{.texts = valuesToReplace(item, texts).former.texts};
+    removal.texts.removeIf([](const auto &text) { return !text.value().isEmpty(); });
+    removal.keywords.replaces = item.xmpMixedKeywordsForDisplay().isEmpty();
+    removal.people.replaces = item.xmpPersonsArray().isEmpty();
+    removal.rating = item.rating();
+    if (Prefs::readColorLabels.get() && !item.currentLabelIndex())
+        removal.label = "None";
+    if (!item.iptcDate().isValid())
+        removal.dateCreated = QDateTime();
+    removal.removesPosition = !item.geotag();
+    return removal;
 }
 }
 
@@ -113,11 +136,7 @@ Result ChangeSteps::prepare(const QString &path)
         m_isFromList = isFromList(real.catID);
         if (const ItemReader item(real.catID, real.catItemID); !item.field(leftSidecarsField).isEmpty()) {
             m_keptValues = valuesForFile(m_item);
-            // The sidecar in the new place may be that of another file, with stars and a caption that this
-            // one lacks.
-            m_keptValues->rating = m_item.rating();
-            if (m_item.iptcStringForType(IptcText::Caption).isEmpty())
-                m_keptValues->texts.insert(IptcText::Caption, QString());
+            m_removalOfOthers = removalOfOthers(m_item);
             m_keptValues->seenLists = listsToChange(item.field(ItemField::Iptc), *m_keptValues);
             m_keptValues->position = m_item.canSetGeotag() ? m_item.geotag() : std::nullopt;
         }
@@ -228,10 +247,9 @@ Result ChangeSteps::lookAtFile(bool hasJustChanged)
     if (m_isFromList && m_change.seenLists.keywords == QStringList())
         m_change.seenLists.keywords.reset(); // the list may not have had any keywords
     const bool wasRead = m_isFromList || !item.field(ItemField::MediaInfo).isEmpty();
-    if (const Result error = isKnown ? writeKeptValues() : Result(Result::Ok))
-        return error;
-    if (isKnown && !item.details().has(fileHasLostTexts) && (wasRead || !m_change.changesSeenLists()))
-        return Result::Ok;
+    const bool isWhole = !item.details().has(fileHasLostTexts) && (wasRead || !m_change.changesSeenLists());
+    if (isKnown && (m_keptValues || isWhole))
+        return writeKeptValues();
     QByteArray iptc = ask<MetadataTool>()->read(real.catID, m_path).iptc;
     if (!m_change.takesBack && keepLastTexts(item.field(ItemField::Iptc), iptc))
         restoreTexts(iptc);
@@ -248,6 +266,11 @@ Result ChangeSteps::writeKeptValues()
 {
     if (!m_keptValues)
         return Result::Ok;
+    // The sidecar in the new place may be that of another file.
+    if (!sidecarsWithValues(m_path).isEmpty()) {
+        if (const Result error = ask<MetadataTool>()->write(m_path, m_removalOfOthers).error)
+            return error;
+    }
     const MetadataChange place{.position = std::exchange(m_keptValues->position, {}), .fillsGaps = true};
     if (const Result error = ask<MetadataTool>()->write(m_path, *m_keptValues).error)
         return error;

@@ -10,6 +10,7 @@
 #include "core/files/fileengine.h"
 
 #include <QDateTime>
+#include <QFileInfo>
 #include <map>
 
 namespace {
@@ -106,7 +107,7 @@ private:
     }
 
     // Catalogs get the numbers of such files only with the next update. Until then, a file's name must tell,
-    // and its creation date, which copies don't have.
+    // and that it has been moved since the old catalog was updated. A copy may have the same dates.
     static bool hasOnlyName(const LostItem &lost)
     {
         return !lost.identity.number && lost.identity.isFile && lost.identity.created;
@@ -114,8 +115,12 @@ private:
 
     bool hasMovedTo(const ItemReader &item, const Identity &now, const LostItem &lost) const
     {
-        return hasOnlyName(lost) ? ('/' + lost.path).endsWith('/' + item.nameOnDisk())
-                                 : hasNumber(lost.identity, now, item);
+        if (!hasOnlyName(lost))
+            return hasNumber(lost.identity, now, item);
+        if (!('/' + lost.path).endsWith('/' + item.nameOnDisk()))
+            return false;
+        const QDateTime moved = QFileInfo(dbGetCatalogItemPath(m_id, item.id())).metadataChangeTime();
+        return moved.isValid() && moved.toSecsSinceEpoch() >= lost.lastSeen;
     }
 
     bool hasNumber(const Identity &lost, const Identity &now, const ItemReader &item) const

@@ -1,5 +1,6 @@
 #include "cataloging/update/formerplaces.h"
 
+#include "catalog/contents/identity.h"
 #include "catalog/records/foldernumber.h"
 #include "catalog/versions/zonechange.h"
 #include "cataloging/update/jolietname.h"
@@ -208,8 +209,12 @@ bool FormerPlaces::isInItsPlace(const ItemRecord &item) const
     const bool isEdited = there.isRegular() && item.isOneFile()
         && ((there.size != item.size() && !m_source.settings.typeCreator) // which adds the resource fork
             || !m_shifts.isSameMoment(item.modified, m_source.minutes(there.modified / nanoseconds)));
+    // Uncompressed photos of a burst have the same size and dates.
+    const Identity known = item.isOneFile() ? Identity::of(m_items.data(), item.id) : Identity();
+    const bool isAnother = known.number && there.birth && !known.hasNumberOf(there);
     const qint64 created = platform::storedCreationDate(path).value_or(there.birth);
-    return !isEdited && m_shifts.isSameBirth(item.created, m_source.minutes(created / nanoseconds));
+    return !isEdited && !isAnother
+        && m_shifts.isSameBirth(item.created, m_source.minutes(created / nanoseconds));
 }
 
 FormerPlaces::Absence FormerPlaces::absenceOf(const ItemRecord &item) const

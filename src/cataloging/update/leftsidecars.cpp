@@ -105,13 +105,12 @@ int LeftSidecars::keepValues(const std::vector<Newcomer> &newcomers,
         for (const ItemRecord *before : files) {
             const quint32 oldFolder = moved.find(before->parent), successor = moved.find(before->id);
             for (const quint32 item : moved.findAll(before->id)) {
-                const Identity file = Identity::of(now, item);
-                if (!Identity::of(*before).isUnchanged(inFormerZone(file, *before))
-                    || (haveSidecars.contains(item) && isReadAsBefore(before->id, item)))
+                if (haveSidecars.contains(item) && isReadAsBefore(before->id, item))
                     continue;
                 const quint32 folder = now.record(item)->parent, folderBefore = moved.formerly(folder);
-                const QByteArray note = noteFor(*before, file, m_source.path + pathOf(now, item),
-                    folder && !folderBefore ? noID : folderBefore, m_source.path + pathOf(now, oldFolder));
+                const QByteArray note = noteFor(*before, Identity::of(now, item),
+                    m_source.path + pathOf(now, item), folder && !folderBefore ? noID : folderBefore,
+                    m_source.path + pathOf(now, oldFolder));
                 if (!note.isEmpty())
                     found.push_back(
                         {before->id, item, item == successor ? note : LeftSidecarsNote().encode()});
@@ -218,6 +217,9 @@ const LeftSidecars::Unlisted &LeftSidecars::unlistedSidecars() const
 QByteArray LeftSidecars::noteFor(const ItemRecord &file, const Identity &now, const QByteArray &path,
     quint32 folderBefore, const QByteArray &oldFolder) const
 {
+    const Identity current = inFormerZone(now, file);
+    if (!Identity::of(file).isUnchanged(current))
+        return {};
     const QStringList there = sidecarsWithValues(fileNameText(path));
     if ((there.isEmpty() && !hadSidecars(file)) || !std::ranges::all_of(there, [&](const QString &one) {
             return isOfAnother(file, one, folderBefore);
@@ -228,7 +230,7 @@ QByteArray LeftSidecars::noteFor(const ItemRecord &file, const Identity &now, co
         return earlier;
     const QByteArray name = m_items.diskName(file).toByteArray().replace('/', ':');
     QByteArrayList formerPaths;
-    if (Identity::of(m_items.data(), file.id).isItself(inFormerZone(now, file)))
+    if (Identity::of(m_items.data(), file.id).isItself(current))
         formerPaths = {m_source.path + m_items.pathOf(file), oldFolder + '/' + name};
     for (const QByteArray &formerPath : std::as_const(formerPaths)) {
         QStringList sidecars = sidecarsThatFollow(fileNameText(formerPath));

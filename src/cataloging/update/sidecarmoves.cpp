@@ -120,6 +120,8 @@ void SidecarMoves::findSuccessor(quint32 item, const QByteArray &note)
 {
     const auto [formerPath, known] = LeftSidecarsNote::decode(note);
     const QString path = m_top + fileNameText(formerPath);
+    if (!feFileExists(path)) // most have none, and the catalog takes longer to tell
+        return;
     const ItemReader file(m_catalog, item), successor(m_catalog, dbFindCatItemByFinderPath(m_catalog, path));
     // If that was only renamed, too, the update has kept its values.
     if (successor && successor.field(leftSidecarsField).isEmpty()
