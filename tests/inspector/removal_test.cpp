@@ -294,6 +294,20 @@ TEST_F(Steps, FilesAreRestoredToTheirFolderEvenIfItWasRenamed)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
+TEST_F(Steps, AFolderIsRestoredWithTheFilesThatWereSelectedInAnotherCatalog)
+{
+    const CatalogRef rome = bench.catalog(bench.request("Rome")), all = bench.catalog();
+    const QStringList files = onDisk(), inRome = pathsOf(rome);
+    const ItemRef photo = itemAt(VextalItem::itemWithCatalog(rome->id()), "Forum/b.jpg");
+    ASSERT_TRUE(askAndDeleteItems({photo, itemAt(VextalItem::itemWithCatalog(all->id()), "Rome")}, true));
+    EXPECT_TRUE(bench.alerts.value(0).information.contains("2 files on disk")) << "each file counts once";
+    EXPECT_NE(pathsOf(rome), inRome);
+    history.undo();
+    EXPECT_EQ(onDisk(), files);
+    EXPECT_THAT(pathsOf(rome), testing::UnorderedElementsAreArray(inRome));
+    EXPECT_EQ(bench.alerts.size(), 1) << "only the question";
+}
+
 TEST_F(Steps, FilesAreRestoredEvenIfTheirCatalogIsGone)
 {
     const QStringList files = onDisk();

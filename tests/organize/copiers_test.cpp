@@ -418,6 +418,18 @@ TEST_F(Copiers, APairThatIsReplacedGoesOnSharingItsSidecar)
     EXPECT_THAT(arrived(), ElementsAre("p.jpg=new", "p.tif=new", "p.xmp=new"));
 }
 
+TEST_F(Copiers, ATextThatIsReplacedLeavesTheSidecarOfAPhotoAlone)
+{
+    for (const char *file : {"p.jpg", "p.txt", "p.xmp"}) {
+        bench.write(file, "new");
+        put(file);
+    }
+    bench.update(stored);
+    bench.answer = AlertAnswer::ThirdButton;
+    copy({"p.txt"});
+    EXPECT_THAT(arrived(), ElementsAre("p.jpg=old", "p.txt=new", "p.xmp=old"));
+}
+
 TEST_F(Copiers, APairSharesTheSidecarThatWasLeftOfIt)
 {
     bench.write("p.jpg");

@@ -15,7 +15,11 @@ Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed)
     const FilesInFolder::OwnChange change(items);
     for (const QString &item : items) {
         TrashedItem moved;
-        if (const Result error = moveToTrash(item, &moved)) {
+        const Result error = moveToTrash(item, &moved);
+        // Some exFAT disks still list photo.XMP for a moment after photo.xmp has gone with another photo.
+        if (error == Result::NoSuchFile && item != path)
+            continue;
+        if (error) {
             putBackFromTrash(done).logFailure(
                 "restoring a file whose sidecar couldn't be moved to the Trash");
             return error;

@@ -3,6 +3,7 @@
 #include "catalog/changes/presetsengine.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/nametemplate.h"
+#include "catalog/items/selectedfiles.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
 #include "controls/commands/commands.h"
@@ -213,8 +214,8 @@ void VXExportPhotoPanel::enableOptions()
 
 void VXExportPhotoPanel::runPhotoExportForItems(const ItemList &items)
 {
-    m_items = items;
-    m_seen = asSeen(items);
+    m_items = eachFileOnce(items);
+    m_seen = asSeen(m_items);
     showItems();
     const QString folder = lastFolder.get();
     m_folder->setText(feMayLeadToFolder(folder) ? folder : usualFolder());

@@ -44,6 +44,7 @@ constexpr qsizetype mostOneByOne = 5;
 struct Entry {
     quint32 item;
     QString original; // null if nothing goes to the Trash
+    bool isFolder; // that goes to the Trash
 };
 
 struct Plan {
@@ -144,11 +145,28 @@ std::optional<Originals> findOriginals(const ItemsByCatalog &items)
     return error ? std::nullopt : std::optional(std::move(*found));
 }
 
+// Files that go with a selected folder are counted with it.
+void countOnce(Originals &originals)
+{
+    QSet<QString> paths;
+    for (const auto &[item, original] : originals)
+        paths << original.path;
+    for (auto &[item, original] : originals) {
+        QString folder = original.path;
+        while (folder.lastIndexOf('/') > 0 && original.files > 0) {
+            folder.truncate(folder.lastIndexOf('/'));
+            if (paths.contains(folder))
+                original.files = 0;
+        }
+    }
+}
+
 void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, Originals &originals)
 {
     const CatalogSnapshot snapshot(catalog);
     for (quint32 id : items) {
-        if (!ItemReader(snapshot, id))
+        const ItemReader item(snapshot, id);
+        if (!item)
             continue;
         Original original = originals[{catalog, id}];
         if (!original.unreachable.isNull())
@@ -163,7 +181,8 @@ void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, 
         } else {
             ++plan.goneFromDisk;
         }
-        plan.entries[catalog].push_back({id, original.path});
+        plan.entries[catalog].push_back(
+            {id, original.path, !original.path.isNull() && item.record().isFolder()});
         plan.filesOnDisk += original.files;
         if (!goesAlready && plan.count++ == 0)
             plan.first = VextalItem::itemWithCatItem(catalog, id);
@@ -220,6 +239,7 @@ Plan planFor(const ItemList &items, bool withOriginals)
     std::optional<Originals> originals = withOriginals ? findOriginals(inCatalogs) : Originals();
     if (!originals)
         return {};
+    countOnce(*originals);
     for (const auto &[catalog, ids] : inCatalogs)
         addEntries(plan, catalog, ids, *originals);
     return plan;
@@ -452,22 +472,34 @@ bool deleteAll(const Plan &plan, bool withOriginals, const DuplicatesRef &duplic
         duplicates->expectAgain(items);
         deleteAgain(items, withOriginals, duplicates);
     });
-    bool goOn = true, deletedAny = false;
+    std::vector<std::pair<quint32, Entry>> all;
     for (const auto &[catalog, entries] : plan.entries) {
-        std::vector<quint32> items; // after an error, or if people press Stop, the others stay
-        for (auto entry = entries.begin(); goOn && entry != entries.end(); ++entry) {
-            const bool mayGo = duplicates->mayGo({catalog, entry->item}, progress);
-            const Result error = mayGo
-                ? trashOriginal(catalog, *entry, *duplicates, progress, removal, &items)
-                : Result(Result::Ok);
-            if (error)
-                ioErrorNameRef(Text::ToDeleteItem, error, entry->original);
-            goOn = !error && ((mayGo && entry->original.isNull()) || step());
-        }
+        for (const Entry &entry : entries)
+            all.emplace_back(catalog, entry);
+    }
+    // Folders go first, because their files may have been selected in another catalog. Then Undo restores all
+    // of them together.
+    std::ranges::stable_sort(all, {}, [](const auto &planned) {
+        const Entry &entry = planned.second;
+        return std::pair(!entry.isFolder, entry.isFolder ? entry.original : QString());
+    });
+    std::map<quint32, std::vector<quint32>> items; // after an error, or if people press Stop, the others stay
+    bool goOn = true, deletedAny = false;
+    for (auto next = all.begin(); goOn && next != all.end(); ++next) {
+        const auto &[catalog, entry] = *next;
+        const bool mayGo = duplicates->mayGo({catalog, entry.item}, progress);
+        const Result error = mayGo
+            ? trashOriginal(catalog, entry, *duplicates, progress, removal, &items[catalog])
+            : Result(Result::Ok);
+        if (error)
+            ioErrorNameRef(Text::ToDeleteItem, error, entry.original);
+        goOn = !error && ((mayGo && entry.original.isNull()) || step());
+    }
+    for (const auto &[catalog, gone] : items) {
         if (const Result error = removal.settle(catalog))
             ioErrorNameRef(Text::ToDeleteItem, error, dbGetCatalogString(catalog, CatalogString::Name));
         else
-            deletedAny |= removeEntries(catalog, plan.seen.at(catalog), items,
+            deletedAny |= removeEntries(catalog, plan.seen.at(catalog), gone,
                 withOriginals ? dbCatItemFilesAreGone : dbDeleteCatalogItems, removal);
     }
     for (auto item = plan.libraryItems.begin(); goOn && item != plan.libraryItems.end(); ++item) {

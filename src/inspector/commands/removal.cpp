@@ -146,9 +146,11 @@ Result Removal::settle(quint32 catalog) const
 
 bool Removal::hasTrashed(const QString &path) const
 {
+    // On memory cards, catalogs can spell the name of a file differently.
     return std::ranges::any_of(m_originals, [&](const TrashedOriginal &original) {
-        return std::ranges::any_of(original.files,
-            [&](const TrashedItem &item) { return (path + '/').startsWith(item.path + '/'); });
+        return std::ranges::any_of(original.files, [&](const TrashedItem &item) {
+            return (path + '/').startsWith(item.path + '/', Qt::CaseInsensitive);
+        });
     });
 }
 

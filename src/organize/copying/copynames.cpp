@@ -14,7 +14,10 @@ QString lastNameOf(const QString &path)
 
 QStringList sidecarsToCopy(const QString &source)
 {
-    return Prefs::copySidecarFiles.get() ? sidecarsThatFollow(source) : QStringList();
+    QStringList sidecars = Prefs::copySidecarFiles.get() ? sidecarsThatFollow(source) : QStringList();
+    if (!sidecars.isEmpty() && !ask<Sidecars>()->mayHaveOne(source)) // photo.txt leaves photo.xmp alone
+        sidecars.removeIf([&](const QString &sidecar) { return isUsedByAnother(sidecar, source); });
+    return sidecars;
 }
 
 bool mayBeSidecarToCopy(const QString &name, const QString &ownersName)
