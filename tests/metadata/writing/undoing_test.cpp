@@ -1,6 +1,7 @@
 #include "catalog/changes/itemchange.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/library/catalogdata.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/metadatafields.h"
