@@ -105,7 +105,8 @@ class Round(rounds.Round):
         self.folder_words |= folders.values()
         self.words |= {document: paper.words for document, paper in self.papers.items()
                        if document in self.words or paper.words != Words()}
-        self.disk.changed.clear()
+        self.disk.changed -= now.keys()
+        self.disk.copied -= now.keys()
         return faults
 
     def changed_catalogs(self):
