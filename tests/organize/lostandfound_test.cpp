@@ -151,6 +151,30 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogKeepTheirWords)
     }
 }
 
+TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnesWithTheirNames)
+{
+    const QStringList files = {"invoice.pdf", "letter.txt", "statement.pdf"};
+    bench.write("Downloads/stays.txt");
+    bench.write("Bills/any.txt");
+    const CatalogRef bills = bench.catalog(bench.request("Bills")),
+                     downloads = make("Downloads", files).catalog;
+    bench.move("Downloads/invoice.pdf", "Bills/invoice.pdf");
+    bench.move("Downloads/statement.pdf", "Bills/statement.pdf");
+    bench.write("Downloads/invoice.pdf", "the next invoice");
+    bench.write("Downloads/letter.txt.new", "a longer letter");
+    ASSERT_TRUE(QFile::remove(bench.path("Downloads/letter.txt")));
+    bench.move("Downloads/letter.txt.new", "Downloads/letter.txt");
+    bench.write("Downloads/statement.pdf", "the next statement");
+    ASSERT_EQ(bench.update(downloads).result, 0);
+    annotate(downloads, "statement.pdf", 4);
+    ASSERT_EQ(bench.update(bills).result, 0);
+    EXPECT_EQ(withWords(bills, files), QStringList({"invoice.pdf", "statement.pdf"}));
+    EXPECT_EQ(withWords(downloads, files), QStringList({"letter.txt", "statement.pdf!"}));
+    EXPECT_THAT(shown(),
+        testing::UnorderedElementsAre(
+            "Bills/invoice.pdf", "Downloads/letter.txt", "Downloads/statement.pdf"));
+}
+
 TEST_F(LostAndFoundTests, NobodyElseGetsTheWords)
 {
     const QStringList letter = {"letter.txt"};

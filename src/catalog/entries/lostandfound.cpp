@@ -29,7 +29,7 @@ public:
     std::vector<Found> run(const std::vector<LostItem> &lost)
     {
         for (const LostItem &item : lost) {
-            if (mayBeHere(item))
+            if (!(item.heir && isOwn(item)) && mayBeHere(item)) // its catalog has already looked for it
                 m_wanted[keyOf(item.identity)].push_back({&item});
         }
         if (m_wanted.empty())
@@ -166,10 +166,38 @@ int addTexts(ItemEditor &editor, const LostItem &lost)
     return error;
 }
 
-// Tells lost items apart. A file can be lost again after it was found.
+// Nobody knew that the file had moved to another catalog, so a new one with its name has its texts and its
+// places in albums. Takes them back, unless people have changed them since. Returns what albums call the file
+// then.
+ItemReference disinherit(quint32 catalog, const LostItem &lost)
+{
+    const CatalogSnapshot before(catalog);
+    const ItemReader heir(before, lost.heir);
+    const LostItem now = heir ? LostItem::of(heir) : LostItem();
+    if (!heir || now.texts != lost.texts || now.label != lost.label)
+        return lost.reference;
+    ask<Albums>()->filesAreGone(catalog, {lost.heir});
+    editItem(catalog, lost.heir, [](ItemEditor &editor) {
+        editor.record.flags &= ~ItemFlag::Label;
+        int error = editor.setComment({});
+        if (!error)
+            error = editor.setField(ItemField::FinderTags, {});
+        if (!error && editor.record.flags & ItemFlag::RenamedInCatalog)
+            error = editor.setField(ItemField::Name, editor.field(ItemField::NameOnDisk));
+        editor.setFlag(ItemFlag::RenamedInCatalog, false);
+        return error ? error : editor.setField(ItemField::NameOnDisk, {});
+    }).logFailure("taking texts back from a new file");
+    announce(Notify::LabelChanged, dbGetCatItemToken(catalog, lost.heir));
+    announce(Notify::CommentChanged, dbGetCatItemToken(catalog, lost.heir));
+    return now.reference;
+}
+
+// Tells lost items apart. A file can be lost again after it was found. Of those with an heir, only the last
+// one is kept, because most of them were just edited.
 QByteArray nameOf(const LostItem &lost)
 {
-    return lost.reference.uuid + '/' + lost.path.toUtf8() + '/' + QByteArray::number(lost.identity.created);
+    return lost.reference.uuid + '/' + lost.path.toUtf8() + '/'
+        + (lost.heir ? QByteArray("heir") : QByteArray::number(lost.identity.created));
 }
 
 QSet<QByteArray> namesOf(const std::vector<LostItem> &items)
@@ -178,6 +206,14 @@ QSet<QByteArray> namesOf(const std::vector<LostItem> &items)
     for (const LostItem &item : items)
         names.insert(nameOf(item));
     return names;
+}
+
+bool sharesItsDisk(const CatalogSnapshot &catalog, quint32 item)
+{
+    const LostItem any = LostItem::of(ItemReader(catalog, item));
+    return std::ranges::any_of(CatalogList::singleton().all(), [&](const CatalogRef &other) {
+        return other != catalog.catalog() && any.isOnDiskOf(other->fields());
+    });
 }
 
 QByteArray textOf(const ItemReference &reference)
@@ -225,12 +261,19 @@ Result LostAndFound::replace(const Items &old, const Items &lost)
     return error;
 }
 
-Result LostAndFound::keep(quint32 catalog, const std::vector<quint32> &items)
+Result LostAndFound::keep(
+    quint32 catalog, const std::vector<quint32> &items, const QHash<quint32, quint32> &heirs)
 {
-    if (items.empty())
+    if (items.empty() && heirs.isEmpty())
         return Result::Ok;
     const QMultiHash<quint32, QString> albums = ask<Albums>()->albumsByItem(catalog);
     const CatalogSnapshot now(catalog);
+    const bool mayBeInOthers = !heirs.isEmpty() && sharesItsDisk(now, heirs.cbegin().key());
+    for (auto heir = heirs.cbegin(); mayBeInOthers && heir != heirs.cend(); ++heir) {
+        m_unsaved.push_back(LostItem::of(ItemReader(now, heir.key())));
+        m_unsaved.back().since = QDateTime::currentSecsSinceEpoch();
+        m_unsaved.back().heir = heir.value();
+    }
     QSet<quint32> inAlbums;
     for (const quint32 id : items) {
         const ItemReader item(now, id);
@@ -286,8 +329,8 @@ void LostAndFound::giveBack(quint32 catalog)
             return error.logFailure("giving items back what people wrote about them");
         announce(Notify::LabelChanged, dbGetCatItemToken(catalog, id));
         announce(Notify::CommentChanged, dbGetCatItemToken(catalog, id));
-        places[dbGetCatIDFromUUID(QString::fromUtf8(item->reference.uuid))].insert(
-            textOf(item->reference), id);
+        const quint32 former = dbGetCatIDFromUUID(QString::fromUtf8(item->reference.uuid));
+        places[former].insert(textOf(item->heir ? disinherit(former, *item) : item->reference), id);
         back.push_back(*item);
     }
     for (const auto &[former, references] : places.asKeyValueRange())

@@ -77,7 +77,7 @@ QByteArray encodeLostItems(const std::vector<LostItem> &items)
         const auto &[isFile, size, created, modified, number] = item.identity;
         ByteWriter facts;
         facts.u64(quint64(item.since)).u32(item.label).u8(isFile).u64(size);
-        add(factsField, facts.u32(created).u32(modified).u32(number).result());
+        add(factsField, facts.u32(created).u32(modified).u32(number).u32(item.heir).result());
         add(pathField, item.path.toUtf8());
         QByteArray reference;
         item.reference.appendTo(reference);
@@ -109,6 +109,7 @@ std::optional<std::vector<LostItem>> decodeLostItems(QByteArrayView bytes)
             item.identity.created = facts.u32();
             item.identity.modified = facts.u32();
             item.identity.number = facts.u32();
+            item.heir = facts.u32(); // 0 in older files
         } else if (field.field == pathField) {
             item.path = QString::fromUtf8(field.data);
         } else if (field.field == referenceField) {
