@@ -159,7 +159,7 @@ Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeop
         error = lsDoAnUpdate(std::move(scan.catalog), id, scan.previous, writeBehindPanel);
     if (error) {
         announce(Notify::CatalogUpdateFailed, dbGetCatalogToken(id));
-        LostAndFound::singleton().giveBack(id);
+        LostAndFound::singleton().giveBack(id, scan.previous.data.nextItemID());
         return error;
     }
     rememberVolume(id, scan);
@@ -168,7 +168,7 @@ Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeop
     panel.noteLatestInput();
     const QScopedValueRollback announcing(peopleOfUpdate, &people);
     announce(Notify::CatalogUpdated, dbGetCatalogToken(id));
-    LostAndFound::singleton().giveBack(id);
+    LostAndFound::singleton().giveBack(id, scan.previous.data.nextItemID());
     return 0;
 }
 

@@ -11,6 +11,8 @@
 
 #include <QDir>
 #include <gmock/gmock.h>
+#include <thread>
+#include <unistd.h>
 
 namespace {
 // Each item has a label, a comment and a place in an album.
@@ -173,6 +175,32 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnes
     EXPECT_THAT(shown(),
         testing::UnorderedElementsAre(
             "Bills/invoice.pdf", "Downloads/letter.txt", "Downloads/statement.pdf"));
+}
+
+// Such as in a folder of backups, where unchanged files are hard links.
+TEST_F(LostAndFoundTests, FilesThatAnotherCatalogAlsoHasKeepTheirWords)
+{
+    const QStringList files = {"deleted.txt", "letter.txt"};
+    bench.write("Backups/any.txt");
+    const CatalogRef home = make("Home", files).catalog;
+    for (const QString &file : files)
+        ASSERT_EQ(
+            ::link(qPrintable(bench.path("Home/" + file)), qPrintable(bench.path("Backups/" + file))), 0);
+    const CatalogRef backups = bench.catalog(bench.request("Backups"));
+    const QStringList before = shown();
+    bench.write("Home/letter.new", "a longer letter");
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    ASSERT_EQ(
+        ::rename(qPrintable(bench.path("Home/letter.new")), qPrintable(bench.path("Home/letter.txt"))), 0);
+    moveAway("Home/deleted.txt");
+    for (const CatalogRef &catalog : {home, backups})
+        ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(withWords(home, files), QStringList("letter.txt"));
+    EXPECT_EQ(withWords(backups, files), QStringList("letter.txt")) << "both versions have the words";
+    restore("Home/deleted.txt");
+    ASSERT_EQ(bench.update(home).result, 0);
+    EXPECT_EQ(withWords(home, files), files);
+    EXPECT_EQ(shown(), before);
 }
 
 TEST_F(LostAndFoundTests, NobodyElseGetsTheWords)

@@ -8,6 +8,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/bulkchange.h"
 #include "core/files/fileengine.h"
+#include "platform/files/othernames.h"
 
 #include <QDateTime>
 #include <map>
@@ -16,8 +17,9 @@ namespace {
 // Finds lost items in a catalog.
 class LostSearch {
 public:
-    explicit LostSearch(const CatalogSnapshot &catalog)
+    LostSearch(const CatalogSnapshot &catalog, quint32 firstNew)
         : m_catalog(catalog)
+        , m_firstNew(firstNew)
         , m_id(catalog.catalog()->id())
     {
     }
@@ -92,7 +94,8 @@ private:
             if (isOwn(lost) && mayBeInPlace(lost.identity, now) && pathOfLost(item) == lost.path)
                 wanted.inPlace = item.id();
             else if (isOwn(lost) ? hasNumber(lost.identity, now, item)
-                                 : hasMovedTo(item, now, lost) && !isInFolderOf(lost.reference.uuid, item))
+                                 : hasMovedTo(item, now, lost) && !isInFolderOf(lost.reference.uuid, item)
+                        && !isOtherName(item))
                 wanted.elsewhere.push_back(item.id());
         }
     }
@@ -137,7 +140,16 @@ private:
             && (folder == "/" || dbGetCatalogItemPath(m_id, item.id()).startsWith(folder + '/'));
     }
 
+    // In a folder of backups, unchanged files can be hard links. They stay there if people delete the file,
+    // and that may still be in the Trash.
+    bool isOtherName(const ItemReader &item) const
+    {
+        return item.id() < m_firstNew
+            && platform::namesOfFile(fileSystemPath(dbGetCatalogItemPath(m_id, item.id()))).areSeveral;
+    }
+
     const CatalogSnapshot &m_catalog;
+    const quint32 m_firstNew;
     const quint32 m_id;
     std::map<Key, std::vector<Wanted>> m_wanted;
     QHash<QByteArray, QString> m_folders; // of other catalogs, by their UUIDs
@@ -166,15 +178,28 @@ int addTexts(ItemEditor &editor, const LostItem &lost)
     return error;
 }
 
+// Whether the old file was still there when this one came. Then this is an edited version, which has replaced
+// the old one, and that was found by another name (a hard link), such as in a folder of backups. If people
+// have renamed the old one later, it looks the same.
+bool mayBeEdited(const ItemReader &heir, const QByteArray &old)
+{
+    const CatalogSnapshot &catalog = heir.snapshot();
+    const QByteArray path = fileSystemPath(dbGetCatalogItemPath(catalog.catalog()->id(), heir.id()));
+    platform::FileId file;
+    return !path.isEmpty() && platform::fileId(path, &file) == 0
+        && !(Identity::of(catalog.data(), heir.id()).hasNumberOf(file)
+            && file.birth >= platform::namesOfFile(old).changed);
+}
+
 // Nobody knew that the file had moved to another catalog, so a new one with its name has its texts and its
-// places in albums. Takes them back, unless people have changed them since. Returns what albums call the file
-// then.
-ItemReference disinherit(quint32 catalog, const LostItem &lost)
+// places in albums. Takes them back, unless people have changed them since, or it may be an edited version:
+// then both have the texts. `path` is where the old file is now. Returns what albums call the file then.
+ItemReference disinherit(quint32 catalog, const LostItem &lost, const QByteArray &path)
 {
     const CatalogSnapshot before(catalog);
     const ItemReader heir(before, lost.heir);
     const LostItem now = heir ? LostItem::of(heir) : LostItem();
-    if (!heir || now.texts != lost.texts || now.label != lost.label)
+    if (!heir || now.texts != lost.texts || now.label != lost.label || mayBeEdited(heir, path))
         return lost.reference;
     ask<Albums>()->filesAreGone(catalog, {lost.heir});
     editItem(catalog, lost.heir, [](ItemEditor &editor) {
@@ -307,7 +332,7 @@ Result LostAndFound::saveUnsaved()
     return error;
 }
 
-void LostAndFound::giveBack(quint32 catalog)
+void LostAndFound::giveBack(quint32 catalog, quint32 firstNew)
 {
     constexpr size_t mostOneByOne = 5;
     saveUnsaved().ignore("unsaved items can be found, too");
@@ -316,7 +341,7 @@ void LostAndFound::giveBack(quint32 catalog)
     const CatalogSnapshot now(catalog);
     if (lost.empty() || now.result())
         return;
-    const std::vector<LostSearch::Found> found = LostSearch(now).run(lost);
+    const std::vector<LostSearch::Found> found = LostSearch(now, firstNew).run(lost);
     if (found.empty())
         return;
     Items back;
@@ -330,7 +355,8 @@ void LostAndFound::giveBack(quint32 catalog)
         announce(Notify::LabelChanged, dbGetCatItemToken(catalog, id));
         announce(Notify::CommentChanged, dbGetCatItemToken(catalog, id));
         const quint32 former = dbGetCatIDFromUUID(QString::fromUtf8(item->reference.uuid));
-        places[former].insert(textOf(item->heir ? disinherit(former, *item) : item->reference), id);
+        const QByteArray path = fileSystemPath(dbGetCatalogItemPath(catalog, id));
+        places[former].insert(textOf(item->heir ? disinherit(former, *item, path) : item->reference), id);
         back.push_back(*item);
     }
     for (const auto &[former, references] : places.asKeyValueRange())
