@@ -831,6 +831,29 @@ TEST(RenumberedFiles, AreNoticedOnADiskThatDoesNotDateItsFolders)
     EXPECT_EQ(annotation(catalog, "b.txt"), 1);
 }
 
+// It wasn't clear which of the new ones it was, so the catalog has kept its item.
+TEST(MissingFile, KeepsItsCommentIfItComesBackAndIsEdited)
+{
+    const ModelServices services;
+    Workbench bench;
+    bench.write("a/notes.txt");
+    bench.write("a/stays.txt");
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "a/notes.txt", 1);
+    setUpdated(catalog, -60);
+    bench.move("a/notes.txt", "../notes.txt");
+    for (const char *other : {"b/notes.txt", "c/notes.txt"}) {
+        bench.write(other, "other notes");
+        bench.setModified(other, QDateTime::currentSecsSinceEpoch());
+    }
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "a/notes.txt"), 1);
+    bench.move("../notes.txt", "a/notes.txt");
+    bench.write("a/notes.txt", "the same notes with more");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "a/notes.txt"), 1);
+}
+
 // The files that may not be changed if the shell script runs after they were cataloged.
 static QStringList refusedAfter(const char *script, Workbench &bench)
 {

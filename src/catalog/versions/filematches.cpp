@@ -89,7 +89,7 @@ bool FileMatches::mayBeFiledAway(const ComparedItem &before, const ComparedItem 
 bool FileMatches::areDifferent(const ComparedItem &before, const ComparedItem &now)
 {
     const Shot a = before.shot(), b = now.shot();
-    const bool isRenamed = before.name() != now.name(),
+    const bool isRenamed = before.name() != now.name(), isNewFile = before->created != now->created,
                haveOtherTitles = !a.title.isEmpty() && !b.title.isEmpty() && a.title != b.title;
     if (showTheSame(before, now) || (a.content && a.content == b.content))
         return false;
@@ -99,14 +99,13 @@ bool FileMatches::areDifferent(const ComparedItem &before, const ComparedItem &n
     // So somebody has edited the file, or it's another one. People even correct a photo's capture date, but
     // they don't change its exposure.
     if (!a.hasExposureOf(b) || (haveOtherTitles && !a.hasContentOf(b)) || wasTakenLater(before, now)
-        || isRenamedCopy(now) || isShownThere(now) || isOtherScan(before, now) || a.wasMissing)
+        || isRenamedCopy(now) || isShownThere(now) || isOtherScan(before, now) || (a.wasMissing && isNewFile))
         return true;
     if (m_folders.inItsPlace(before) == now)
         return false;
     // Photos of a burst can share their capture date. If another one comes to the disk later, it has its own
     // creation date, but the same modification date, which most edits would have changed.
-    const bool isOfSameBurst =
-        isRenamed && before->modified == now->modified && before->created != now->created;
+    const bool isOfSameBurst = isRenamed && isNewFile && before->modified == now->modified;
     return a.captured != b.captured || isOfSameBurst || isShownThere(before);
 }
 
