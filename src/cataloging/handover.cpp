@@ -132,17 +132,24 @@ static Result keepMissing(const ScanResult &scan, quint32 id)
         return Result::Ok;
     const QSet<quint32> inAlbums = itemsInAlbums(id);
     std::vector<quint32> missing;
+    QHash<quint32, quint32> replaced;
     writeBehindPanel([&] {
         const ItemData before = withTextsInUtf8(scan.previous).data;
         MovedItems after =
             itemsAfter(scan.catalog, before, scan.previous.block.mCatalogUpdated, catalog->path(), now);
-        missing = ValuedItems(before, inAlbums).missingIn(now, after);
+        const ValuedItems valued(before, inAlbums);
+        missing = valued.missingIn(now, after);
+        replaced = valued.replacedIn(now, after);
         return int(Result::Ok);
     });
     // If somebody else has updated the catalog, this update is refused, and the IDs belong to other items
     // now.
     const bool isOvertaken = UpdateMark::of(catalog->contents()) != UpdateMark::of(scan.previous);
-    return isOvertaken ? Result(Result::Ok) : LostAndFound::singleton().keep(id, missing);
+    const Result error = isOvertaken ? Result() : LostAndFound::singleton().keep(id, missing, replaced);
+    if (!missing.empty())
+        return error;
+    error.logFailure("remembering replaced files"); // they keep their texts
+    return Result::Ok;
 }
 
 Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeople &people, quint32 id)
@@ -156,7 +163,7 @@ Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeop
         error = lsDoAnUpdate(std::move(scan.catalog), id, scan.previous, writeBehindPanel);
     if (error) {
         announce(Notify::CatalogUpdateFailed, dbGetCatalogToken(id));
-        LostAndFound::singleton().giveBack(id);
+        LostAndFound::singleton().giveBack(id, scan.previous.data.nextItemID());
         return error;
     }
     rememberVolume(id, scan);
@@ -165,7 +172,7 @@ Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeop
     panel.noteLatestInput();
     const QScopedValueRollback announcing(peopleOfUpdate, &people);
     announce(Notify::CatalogUpdated, dbGetCatalogToken(id));
-    LostAndFound::singleton().giveBack(id);
+    LostAndFound::singleton().giveBack(id, scan.previous.data.nextItemID());
     return 0;
 }
 

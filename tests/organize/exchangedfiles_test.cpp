@@ -502,6 +502,16 @@ const std::vector<Case> &paperwork()
             "composite -blend 60 sheet1.jpg sheet3.jpg sheet4.jpg; convert sheet3.jpg -flop sheet5.jpg; "
             "rm sheet1.jpg sheet2.jpg",
             {{"sheet3.jpg", "sheet3.jpg"}}},
+        {"letters of the same name were saved anew and filed away, so people are asked",
+            {"Home/letter.txt", "Home/2.txt", "Work/letter.txt", "Work/4.txt"},
+            "mkdir Sent 2025; for i in Home/letter.txt Work/letter.txt; do (cat $i; echo more) > x; rm $i; "
+            "[ -e Sent/letter.txt ] && mv x 2025/letter.txt || mv x Sent/letter.txt; done",
+            {{"Home/letter.txt", "Home/letter.txt"}, {"Home/2.txt", "Home/2.txt"},
+                {"Work/letter.txt", "Work/letter.txt"}, {"Work/4.txt", "Work/4.txt"}},
+            "UTC", WithFolder::LeftToWholeCatalog},
+        {"the only scan was straightened and renamed, so people are asked", {"sheet1.jpg", "2.txt"},
+            "convert sheet1.jpg -background white -rotate 1.5 tax.jpg; rm sheet1.jpg",
+            {{"sheet1.jpg", "sheet1.jpg"}, {"2.txt", "2.txt"}}, "UTC", WithFolder::LeftToWholeCatalog},
         {"a different song got the name of an old one", {"song1.mp3", "2.txt"},
             "cp ../song.mp3 x; mv x song1.mp3", {{"2.txt", "2.txt"}}, "UTC", WithFolder::LeftToWholeCatalog},
     };
@@ -653,6 +663,8 @@ void ExchangedFiles::SetUp()
                 : path.startsWith("same")         ? QByteArray("a disk")
                                                   : QByteArray(number, 'x'));
     }
+    if (m_test.withFolder == WithFolder::LeftToWholeCatalog)
+        m_bench.answer = AlertAnswer::FirstButton; // keeps items whose files may be missing
     // What the script makes is newer than this.
     const qint64 date = QDateTime::currentSecsSinceEpoch() - 10 * 60;
     for (const QString &path : m_test.before) {
@@ -817,6 +829,29 @@ TEST(RenumberedFiles, AreNoticedOnADiskThatDoesNotDateItsFolders)
     ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(catalog->id())), Result::Ok);
     EXPECT_EQ(annotation(catalog, "a.txt"), 2);
     EXPECT_EQ(annotation(catalog, "b.txt"), 1);
+}
+
+// It wasn't clear which of the new ones it was, so the catalog has kept its item.
+TEST(MissingFile, KeepsItsCommentIfItComesBackAndIsEdited)
+{
+    const ModelServices services;
+    Workbench bench;
+    bench.write("a/notes.txt");
+    bench.write("a/stays.txt");
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "a/notes.txt", 1);
+    setUpdated(catalog, -60);
+    bench.move("a/notes.txt", "../notes.txt");
+    for (const char *other : {"b/notes.txt", "c/notes.txt"}) {
+        bench.write(other, "other notes");
+        bench.setModified(other, QDateTime::currentSecsSinceEpoch());
+    }
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "a/notes.txt"), 1);
+    bench.move("../notes.txt", "a/notes.txt");
+    bench.write("a/notes.txt", "the same notes with more");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "a/notes.txt"), 1);
 }
 
 // The files that may not be changed if the shell script runs after they were cataloged.

@@ -11,6 +11,8 @@
 
 #include <QDir>
 #include <gmock/gmock.h>
+#include <thread>
+#include <unistd.h>
 
 namespace {
 // Each item has a label, a comment and a place in an album.
@@ -149,6 +151,56 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogKeepTheirWords)
         EXPECT_THAT(
             shown(), testing::IsSupersetOf({videos + "/1.mp4", videos + "/2.mp4", videos + "/letter.pdf"}));
     }
+}
+
+TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnesWithTheirNames)
+{
+    const QStringList files = {"invoice.pdf", "letter.txt", "statement.pdf"};
+    bench.write("Downloads/stays.txt");
+    bench.write("Bills/any.txt");
+    const CatalogRef bills = bench.catalog(bench.request("Bills")),
+                     downloads = make("Downloads", files).catalog;
+    bench.move("Downloads/invoice.pdf", "Bills/invoice.pdf");
+    bench.move("Downloads/statement.pdf", "Bills/statement.pdf");
+    bench.write("Downloads/invoice.pdf", "the next invoice");
+    bench.write("Downloads/letter.txt.new", "a longer letter");
+    ASSERT_TRUE(QFile::remove(bench.path("Downloads/letter.txt")));
+    bench.move("Downloads/letter.txt.new", "Downloads/letter.txt");
+    bench.write("Downloads/statement.pdf", "the next statement");
+    ASSERT_EQ(bench.update(downloads).result, 0);
+    annotate(downloads, "statement.pdf", 4);
+    ASSERT_EQ(bench.update(bills).result, 0);
+    EXPECT_EQ(withWords(bills, files), QStringList({"invoice.pdf", "statement.pdf"}));
+    EXPECT_EQ(withWords(downloads, files), QStringList({"letter.txt", "statement.pdf!"}));
+    EXPECT_THAT(shown(),
+        testing::UnorderedElementsAre(
+            "Bills/invoice.pdf", "Downloads/letter.txt", "Downloads/statement.pdf"));
+}
+
+// Such as in a folder of backups, where unchanged files are hard links.
+TEST_F(LostAndFoundTests, FilesThatAnotherCatalogAlsoHasKeepTheirWords)
+{
+    const QStringList files = {"deleted.txt", "letter.txt"};
+    bench.write("Backups/any.txt");
+    const CatalogRef home = make("Home", files).catalog;
+    for (const QString &file : files)
+        ASSERT_EQ(
+            ::link(qPrintable(bench.path("Home/" + file)), qPrintable(bench.path("Backups/" + file))), 0);
+    const CatalogRef backups = bench.catalog(bench.request("Backups"));
+    const QStringList before = shown();
+    bench.write("Home/letter.new", "a longer letter");
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    ASSERT_EQ(
+        ::rename(qPrintable(bench.path("Home/letter.new")), qPrintable(bench.path("Home/letter.txt"))), 0);
+    moveAway("Home/deleted.txt");
+    for (const CatalogRef &catalog : {home, backups})
+        ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(withWords(home, files), QStringList("letter.txt"));
+    EXPECT_EQ(withWords(backups, files), QStringList("letter.txt")) << "both versions have the words";
+    restore("Home/deleted.txt");
+    ASSERT_EQ(bench.update(home).result, 0);
+    EXPECT_EQ(withWords(home, files), files);
+    EXPECT_EQ(shown(), before);
 }
 
 TEST_F(LostAndFoundTests, NobodyElseGetsTheWords)

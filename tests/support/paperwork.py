@@ -105,7 +105,8 @@ class Round(rounds.Round):
         self.folder_words |= folders.values()
         self.words |= {document: paper.words for document, paper in self.papers.items()
                        if document in self.words or paper.words != Words()}
-        self.disk.changed.clear()
+        self.disk.changed -= now.keys()
+        self.disk.copied -= now.keys()
         return faults
 
     def changed_catalogs(self):
@@ -321,10 +322,16 @@ class Round(rounds.Round):
         thing, trashed = self.dice.choice((self.file(""), self.folder())), f"Trash/{self.number()}"
         self.do("move", thing, trashed)
         self.trash[trashed] = thing
+        self.clear_up()
         faults = self.do("update", *CATALOGS)
         if self.dice.randrange(2):
             self.restore_from_trash()
         return faults
+
+    def clear_up(self):
+        """Otherwise, the program asks about folders that are empty now, and keeps what was in them."""
+        if self.disk.empty_folders():
+            self.do("tidy")
 
     def restore_from_trash(self):
         if self.trash:
@@ -359,8 +366,7 @@ class Round(rounds.Round):
                 if faults := habit():
                     return faults
                 counts[habit.__name__] += 1
-            if self.disk.empty_folders():
-                self.do("tidy")
+            self.clear_up()
             counts["updates"] += 1
             if faults := self.do("update", *self.changed_catalogs()):
                 return faults

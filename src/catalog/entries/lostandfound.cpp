@@ -8,6 +8,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/bulkchange.h"
 #include "core/files/fileengine.h"
+#include "platform/files/othernames.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -17,8 +18,9 @@ namespace {
 // Finds lost items in a catalog.
 class LostSearch {
 public:
-    explicit LostSearch(const CatalogSnapshot &catalog)
+    LostSearch(const CatalogSnapshot &catalog, quint32 firstNew)
         : m_catalog(catalog)
+        , m_firstNew(firstNew)
         , m_id(catalog.catalog()->id())
     {
     }
@@ -30,7 +32,7 @@ public:
     std::vector<Found> run(const std::vector<LostItem> &lost)
     {
         for (const LostItem &item : lost) {
-            if (mayBeHere(item))
+            if (!(item.heir && isOwn(item)) && mayBeHere(item)) // its catalog has already looked for it
                 m_wanted[keyOf(item.identity)].push_back({&item});
         }
         if (m_wanted.empty())
@@ -93,7 +95,8 @@ private:
             if (isOwn(lost) && mayBeInPlace(lost.identity, now) && pathOfLost(item) == lost.path)
                 wanted.inPlace = item.id();
             else if (isOwn(lost) ? hasNumber(lost.identity, now, item)
-                                 : hasMovedTo(item, now, lost) && !isInFolderOf(lost.reference.uuid, item))
+                                 : hasMovedTo(item, now, lost) && !isInFolderOf(lost.reference.uuid, item)
+                        && !isOtherName(item))
                 wanted.elsewhere.push_back(item.id());
         }
     }
@@ -142,7 +145,16 @@ private:
             && (folder == "/" || dbGetCatalogItemPath(m_id, item.id()).startsWith(folder + '/'));
     }
 
+    // In a folder of backups, unchanged files can be hard links. They stay there if people delete the file,
+    // and that may still be in the Trash.
+    bool isOtherName(const ItemReader &item) const
+    {
+        return item.id() < m_firstNew
+            && platform::namesOfFile(fileSystemPath(dbGetCatalogItemPath(m_id, item.id()))).areSeveral;
+    }
+
     const CatalogSnapshot &m_catalog;
+    const quint32 m_firstNew;
     const quint32 m_id;
     std::map<Key, std::vector<Wanted>> m_wanted;
     QHash<QByteArray, QString> m_folders; // of other catalogs, by their UUIDs
@@ -171,10 +183,51 @@ int addTexts(ItemEditor &editor, const LostItem &lost)
     return error;
 }
 
-// Tells lost items apart. A file can be lost again after it was found.
+// Whether the old file was still there when this one came. Then this is an edited version, which has replaced
+// the old one, and that was found by another name (a hard link), such as in a folder of backups. If people
+// have renamed the old one later, it looks the same.
+bool mayBeEdited(const ItemReader &heir, const QByteArray &old)
+{
+    const CatalogSnapshot &catalog = heir.snapshot();
+    const QByteArray path = fileSystemPath(dbGetCatalogItemPath(catalog.catalog()->id(), heir.id()));
+    platform::FileId file;
+    return !path.isEmpty() && platform::fileId(path, &file) == 0
+        && !(Identity::of(catalog.data(), heir.id()).hasNumberOf(file)
+            && file.birth >= platform::namesOfFile(old).changed);
+}
+
+// Nobody knew that the file had moved to another catalog, so a new one with its name has its texts and its
+// places in albums. Takes them back, unless people have changed them since, or it may be an edited version:
+// then both have the texts. `path` is where the old file is now. Returns what albums call the file then.
+ItemReference disinherit(quint32 catalog, const LostItem &lost, const QByteArray &path)
+{
+    const CatalogSnapshot before(catalog);
+    const ItemReader heir(before, lost.heir);
+    const LostItem now = heir ? LostItem::of(heir) : LostItem();
+    if (!heir || now.texts != lost.texts || now.label != lost.label || mayBeEdited(heir, path))
+        return lost.reference;
+    ask<Albums>()->filesAreGone(catalog, {lost.heir});
+    editItem(catalog, lost.heir, [](ItemEditor &editor) {
+        editor.record.flags &= ~ItemFlag::Label;
+        int error = editor.setComment({});
+        if (!error)
+            error = editor.setField(ItemField::FinderTags, {});
+        if (!error && editor.record.flags & ItemFlag::RenamedInCatalog)
+            error = editor.setField(ItemField::Name, editor.field(ItemField::NameOnDisk));
+        editor.setFlag(ItemFlag::RenamedInCatalog, false);
+        return error ? error : editor.setField(ItemField::NameOnDisk, {});
+    }).logFailure("taking texts back from a new file");
+    announce(Notify::LabelChanged, dbGetCatItemToken(catalog, lost.heir));
+    announce(Notify::CommentChanged, dbGetCatItemToken(catalog, lost.heir));
+    return now.reference;
+}
+
+// Tells lost items apart. A file can be lost again after it was found. Of those with an heir, only the last
+// one is kept, because most of them were just edited.
 QByteArray nameOf(const LostItem &lost)
 {
-    return lost.reference.uuid + '/' + lost.path.toUtf8() + '/' + QByteArray::number(lost.identity.created);
+    return lost.reference.uuid + '/' + lost.path.toUtf8() + '/'
+        + (lost.heir ? QByteArray("heir") : QByteArray::number(lost.identity.created));
 }
 
 QSet<QByteArray> namesOf(const std::vector<LostItem> &items)
@@ -183,6 +236,14 @@ QSet<QByteArray> namesOf(const std::vector<LostItem> &items)
     for (const LostItem &item : items)
         names.insert(nameOf(item));
     return names;
+}
+
+bool sharesItsDisk(const CatalogSnapshot &catalog, quint32 item)
+{
+    const LostItem any = LostItem::of(ItemReader(catalog, item));
+    return std::ranges::any_of(CatalogList::singleton().all(), [&](const CatalogRef &other) {
+        return other != catalog.catalog() && any.isOnDiskOf(other->fields());
+    });
 }
 
 QByteArray textOf(const ItemReference &reference)
@@ -230,12 +291,19 @@ Result LostAndFound::replace(const Items &old, const Items &lost)
     return error;
 }
 
-Result LostAndFound::keep(quint32 catalog, const std::vector<quint32> &items)
+Result LostAndFound::keep(
+    quint32 catalog, const std::vector<quint32> &items, const QHash<quint32, quint32> &heirs)
 {
-    if (items.empty())
+    if (items.empty() && heirs.isEmpty())
         return Result::Ok;
     const QMultiHash<quint32, QString> albums = ask<Albums>()->albumsByItem(catalog);
     const CatalogSnapshot now(catalog);
+    const bool mayBeInOthers = !heirs.isEmpty() && sharesItsDisk(now, heirs.cbegin().key());
+    for (auto heir = heirs.cbegin(); mayBeInOthers && heir != heirs.cend(); ++heir) {
+        m_unsaved.push_back(LostItem::of(ItemReader(now, heir.key())));
+        m_unsaved.back().since = QDateTime::currentSecsSinceEpoch();
+        m_unsaved.back().heir = heir.value();
+    }
     QSet<quint32> inAlbums;
     for (const quint32 id : items) {
         const ItemReader item(now, id);
@@ -269,7 +337,7 @@ Result LostAndFound::saveUnsaved()
     return error;
 }
 
-void LostAndFound::giveBack(quint32 catalog)
+void LostAndFound::giveBack(quint32 catalog, quint32 firstNew)
 {
     constexpr size_t mostOneByOne = 5;
     saveUnsaved().ignore("unsaved items can be found, too");
@@ -278,7 +346,7 @@ void LostAndFound::giveBack(quint32 catalog)
     const CatalogSnapshot now(catalog);
     if (lost.empty() || now.result())
         return;
-    const std::vector<LostSearch::Found> found = LostSearch(now).run(lost);
+    const std::vector<LostSearch::Found> found = LostSearch(now, firstNew).run(lost);
     if (found.empty())
         return;
     Items back;
@@ -291,8 +359,9 @@ void LostAndFound::giveBack(quint32 catalog)
             return error.logFailure("giving items back what people wrote about them");
         announce(Notify::LabelChanged, dbGetCatItemToken(catalog, id));
         announce(Notify::CommentChanged, dbGetCatItemToken(catalog, id));
-        places[dbGetCatIDFromUUID(QString::fromUtf8(item->reference.uuid))].insert(
-            textOf(item->reference), id);
+        const quint32 former = dbGetCatIDFromUUID(QString::fromUtf8(item->reference.uuid));
+        const QByteArray path = fileSystemPath(dbGetCatalogItemPath(catalog, id));
+        places[former].insert(textOf(item->heir ? disinherit(former, *item, path) : item->reference), id);
         back.push_back(*item);
     }
     for (const auto &[former, references] : places.asKeyValueRange())

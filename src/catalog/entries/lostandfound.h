@@ -19,10 +19,13 @@ public:
     // them from the catalog. Skips items that people wouldn't miss. After an error, they are kept only until
     // people quit, so updates must leave the items in the catalog, and call giveBack(). Another computer may
     // be saving the file; waiting for it handles events.
-    Result keep(quint32 catalog, const std::vector<quint32> &items);
+    // `heirs` have the texts of files that may be in another catalog, by the IDs of those; see
+    // ValuedItems::replacedIn(). If it turns out to have such a file, that gets its texts back.
+    Result keep(
+        quint32 catalog, const std::vector<quint32> &items, const QHash<quint32, quint32> &heirs = {});
     // Call this after an update, and after people have brought items back. Texts that people have written
-    // since aren't replaced.
-    void giveBack(quint32 catalog);
+    // since aren't replaced. Items before `firstNew` were already in the catalog.
+    void giveBack(quint32 catalog, quint32 firstNew = 0);
 
 private:
     LostAndFound();

@@ -79,7 +79,7 @@ QByteArray encodeLostItems(const std::vector<LostItem> &items)
         const auto &[isFile, size, created, modified, number] = item.identity;
         ByteWriter facts;
         facts.u64(quint64(item.since)).u32(item.label).u8(isFile).u64(size);
-        facts.u32(created).u32(modified).u32(number).u64(quint64(item.lastSeen));
+        facts.u32(created).u32(modified).u32(number).u64(quint64(item.lastSeen)).u32(item.heir);
         add(factsField, facts.result());
         add(pathField, item.path.toUtf8());
         QByteArray reference;
@@ -113,6 +113,7 @@ std::optional<std::vector<LostItem>> decodeLostItems(QByteArrayView bytes)
             item.identity.modified = facts.u32();
             item.identity.number = facts.u32();
             item.lastSeen = qint64(facts.u64());
+            item.heir = facts.u32();
         } else if (field.field == pathField) {
             item.path = QString::fromUtf8(field.data);
         } else if (field.field == referenceField) {

@@ -14,6 +14,7 @@ struct LostItem {
     QString path; // see pathOfLost()
     Identity identity;
     quint32 label = 0; // as in the flags of its record
+    quint32 heir = 0; // the item in its old catalog that has its name and texts now, perhaps wrongly
     ItemValues texts; // its comment, its tags, and its name if people gave it another one, in UTF-8
 
     static LostItem of(const ItemReader &item);
@@ -31,7 +32,7 @@ QString pathOfLost(const ItemReader &item);
 //    8  a chain of fields (flexDynArray). The fields of each item have the same ID:
 //         1, 2, 10     its texts (ItemField)
 //         0x10000      u64 since, u32 label, u8 whether it's a file, u64 size, u32 created, u32 modified,
-//                      u32 number
+//                      u32 number, u64 last seen, u32 heir
 //         0x10001      its path
 //         0x10002      its reference, as in an album
 //         from 0x20000 what identifies its disk (CatalogField, plus 0x20000)

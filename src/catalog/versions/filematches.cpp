@@ -21,7 +21,7 @@ FileMatches::FileMatches(FolderMatches &folders, TMTime updated)
 
 bool FileMatches::isUnclear(const ComparedItem &file)
 {
-    return !closest(file) && m_unclear.contains(file);
+    return !closest(file) && m_tried.contains(file);
 }
 
 ComparedItem FileMatches::closest(const ComparedItem &file)
@@ -34,15 +34,11 @@ ComparedItem FileMatches::closest(const ComparedItem &file)
     return m_closest.value(file);
 }
 
-static bool isDigit(char c)
-{
-    return c >= '0' && c <= '9';
-}
-
 // Whether one name has everything of the other, such as "Amiga 1.adf" and "1.adf". But "21.adf" has another
 // number.
 static bool haveSimilarNames(const ComparedItem &file, const ComparedItem &other)
 {
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
     QByteArray longer = file.name(), shorter = other.name();
     if (longer.size() < shorter.size())
         longer.swap(shorter);
@@ -93,7 +89,7 @@ bool FileMatches::mayBeFiledAway(const ComparedItem &before, const ComparedItem 
 bool FileMatches::areDifferent(const ComparedItem &before, const ComparedItem &now)
 {
     const Shot a = before.shot(), b = now.shot();
-    const bool isRenamed = before.name() != now.name(),
+    const bool isRenamed = before.name() != now.name(), isNewFile = before->created != now->created,
                haveOtherTitles = !a.title.isEmpty() && !b.title.isEmpty() && a.title != b.title;
     if (showTheSame(before, now) || (a.content && a.content == b.content))
         return false;
@@ -103,14 +99,13 @@ bool FileMatches::areDifferent(const ComparedItem &before, const ComparedItem &n
     // So somebody has edited the file, or it's another one. People even correct a photo's capture date, but
     // they don't change its exposure.
     if (!a.hasExposureOf(b) || (haveOtherTitles && !a.hasContentOf(b)) || wasTakenLater(before, now)
-        || isRenamedCopy(now) || isShownThere(now) || isOtherScan(before, now))
+        || isRenamedCopy(now) || isShownThere(now) || isOtherScan(before, now) || (a.wasMissing && isNewFile))
         return true;
     if (m_folders.inItsPlace(before) == now)
         return false;
     // Photos of a burst can share their capture date. If another one comes to the disk later, it has its own
     // creation date, but the same modification date, which most edits would have changed.
-    const bool isOfSameBurst =
-        isRenamed && before->modified == now->modified && before->created != now->created;
+    const bool isOfSameBurst = isRenamed && isNewFile && before->modified == now->modified;
     return a.captured != b.captured || isOfSameBurst || isShownThere(before);
 }
 
@@ -291,16 +286,21 @@ bool FileMatches::wereRenumbered(const ComparedItem &scan)
 ComparedItem FileMatches::editedScan(const ComparedItem &scan)
 {
     const ComparedItem found = isScan(scan) ? scans(*scan.version).partnerOf(scan) : ComparedItem();
-    if (!found)
-        return {};
     const auto isUnread = [this](const ComparedItem &file) {
         const ComparedItem inPlace = m_folders.inItsPlace(file);
         return inPlace && !inPlace.shot().thumbnail;
     };
-    const bool isClear = found.name() == scan.name() || m_scans->areSurelySame(scan, found)
-        || (currentFolder(scan) == currentFolder(found) && !scan->parent == !found->parent
-            && wereRenumbered(scan.version->isBefore() ? found : scan));
-    return isClear && !isUnread(scan) && !isUnread(found) ? found : ComparedItem();
+    const bool mayBeSame = found
+        && (found.name() == scan.name() || m_scans->areSurelySame(scan, found)
+            || (currentFolder(scan) == currentFolder(found) && !scan->parent == !found->parent));
+    return mayBeSame && !isUnread(scan) && !isUnread(found) ? found : ComparedItem();
+}
+
+// A new page of the same form can look like an old one that was edited and renamed.
+bool FileMatches::mayBeOtherPage(const ComparedItem &before, const ComparedItem &now)
+{
+    return editedScan(before) == now && before.name() != now.name() && !m_scans->areSurelySame(before, now)
+        && !wereRenumbered(now);
 }
 
 bool FileMatches::isOtherScan(const ComparedItem &before, const ComparedItem &now)
@@ -438,14 +438,13 @@ static bool areExchangeable(const ComparedItem &file, const ComparedItem &other)
 void FileMatches::match(std::vector<Pair> pairs)
 {
     std::ranges::sort(pairs, std::greater(), &Pair::likeness);
-    QSet<ComparedItem> taken;
     for (auto at = pairs.begin(); at != pairs.end();) {
         const auto alike =
             std::ranges::equal_range(at, pairs.end(), at->likeness, std::greater(), &Pair::likeness);
         at = alike.end();
         std::vector<Pair> open;
         std::ranges::copy_if(alike, std::back_inserter(open),
-            [&](const Pair &pair) { return !taken.contains(pair.before) && !taken.contains(pair.now); });
+            [&](const Pair &pair) { return !m_tried.contains(pair.before) && !m_tried.contains(pair.now); });
         std::ranges::sort(open, {}, [this](const Pair &pair) {
             const bool hasMoved = m_folders.folderOf(pair.before) != pair.now.folder();
             return std::tuple(hasMoved, pair.before.name(), pair.now.name());
@@ -453,18 +452,16 @@ void FileMatches::match(std::vector<Pair> pairs)
         QHash<ComparedItem, int> chances; // in how many of these pairs each file is
         for (const Pair &pair : open) {
             for (const ComparedItem &file : {pair.before, pair.now}) {
-                taken.insert(file);
+                m_tried.insert(file);
                 ++chances[file];
             }
         }
         for (const auto &[likeness, before, now] : open) {
             if (chances[before] != chances[now] || m_closest.value(before) || m_closest.value(now)
-                || (chances[before] > 1 && !areExchangeable(before, now)))
+                || (chances[before] > 1 && !areExchangeable(before, now)) || mayBeOtherPage(before, now))
                 continue;
             m_closest.insert(before, now);
             m_closest.insert(now, before);
         }
-        for (const Pair &pair : open)
-            m_unclear.unite({pair.before, pair.now});
     }
 }

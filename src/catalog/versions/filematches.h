@@ -38,6 +38,7 @@ private:
     ComparedItem currentFolder(const ComparedItem &file);
     bool wereRenumbered(const ComparedItem &scan);
     ComparedItem editedScan(const ComparedItem &scan);
+    bool mayBeOtherPage(const ComparedItem &before, const ComparedItem &now);
     bool isOtherScan(const ComparedItem &before, const ComparedItem &now);
     int likeness(const ComparedItem &before, const ComparedItem &now);
     bool mayBeFiledAway(const ComparedItem &before, const ComparedItem &now);
@@ -50,7 +51,7 @@ private:
     FolderMatches &m_folders;
     const TMTime m_updated;
     QHash<ComparedItem, ComparedItem> m_closest; // results for both versions
-    QSet<ComparedItem> m_unclear; // all that had a rival; see isUnclear()
+    QSet<ComparedItem> m_tried; // and if they have no result, they are unclear
     QHash<ComparedItem, bool> m_shownThere;
     std::map<ComparedVersion *, QHash<QByteArray, QList<quint32>>> m_edited; // filled when first needed
     std::optional<ScanMatches> m_scans; // the same

@@ -1,6 +1,7 @@
 #include "catalog/versions/shot.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/contents/readagain.h"
 #include "catalog/records/contentchecksum.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/id3record.h"
@@ -13,6 +14,7 @@ Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
     shot.captured = details.number(ItemDetail::CaptureDate);
     shot.bitRate = quint32(details.number(ItemDetail::VideoBitRate));
     shot.content = quint32(details.number(contentChecksum));
+    shot.wasMissing = details.view(mustBeReadAgain) == fileIsMissing;
     if (const auto media = miGetCatItemMediaInfo(data, item)) {
         shot.format = quint64(media->tmmiType) << 32 | media->tmmiSortValue2;
         shot.length = media->tmmiSortValue1;

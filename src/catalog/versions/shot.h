@@ -21,6 +21,7 @@ struct Shot {
     QByteArray title; // of the song
     quint32 bitRate = 0; // of a film's pictures, in kbit/s
     quint32 content = 0; // checksum of a song or PDF, because different ones can have the same cover
+    bool wasMissing = false; // already at the last update, so a new file is another one
 
     static Shot of(const ItemData &data, quint32 item, quint64 thumbnail);
     bool hasKindOf(const Shot &other) const { return format && format >> 32 == other.format >> 32; }

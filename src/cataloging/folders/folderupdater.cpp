@@ -269,7 +269,7 @@ Result FolderUpdate::run(const QString &name)
     }
     const Result error = apply();
     save();
-    LostAndFound::singleton().giveBack(m_catalog);
+    LostAndFound::singleton().giveBack(m_catalog, m_before.data().nextItemID());
     if (error)
         return error;
     UnseenProgress progress;

@@ -1,6 +1,7 @@
 #include "cataloging/update/valueditems.h"
 
 #include "catalog/contents/identity.h"
+#include "catalog/contents/readagain.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/versions/itemfinder.h"
 #include "core/feedback/mainthreadanswer.h"
@@ -34,6 +35,22 @@ std::vector<quint32> ValuedItems::missingIn(const ItemData &now, MovedItems &ite
             && Identity::of(item).isUnchanged(Identity::of(*inPlace));
     });
     return missing;
+}
+
+QHash<quint32, quint32> ValuedItems::replacedIn(const ItemData &now, MovedItems &items) const
+{
+    QHash<quint32, quint32> replaced;
+    memWalkDynArray(m_items.items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        const ItemRecord *found =
+            item.isOneFile() && contain(item) ? now.record(items.find(item.id)) : nullptr;
+        const bool isOther = found && found->size() != item.size()
+            && !Identity::of(m_items, item.id).hasNumberOf(Identity::of(now, found->id));
+        if (isOther || (found && isKnownToBeMissing(now, *found)))
+            replaced.insert(item.id, found->id);
+        return true;
+    });
+    return replaced;
 }
 
 quint64 ValuedItems::countBeyond(const std::vector<bool> &known) const

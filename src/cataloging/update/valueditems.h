@@ -27,6 +27,9 @@ public:
     // Those that are gone after an update. Leaves out files that were replaced by others with the same size
     // and dates, because LostAndFound couldn't tell them apart.
     std::vector<quint32> missingIn(const ItemData &now, MovedItems &items) const;
+    // Those whose files may be in another catalog now: new ones have taken their names, or nobody knows where
+    // they are. But most of them were just replaced while people saved them. Returns what they are now.
+    QHash<quint32, quint32> replacedIn(const ItemData &now, MovedItems &items) const;
 
 private:
     const ItemData &m_items;

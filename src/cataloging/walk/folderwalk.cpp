@@ -329,7 +329,7 @@ void FolderWalk::tellOfKept(const QString &line) const
     tellUpdater(line);
 }
 
-// Missing files that may have been renamed, because there are new ones of the same size.
+// Missing files that may have been renamed or moved, because there are new ones.
 std::vector<quint32> FolderWalk::maybeRenamed() const
 {
     std::vector<quint32> files;
@@ -338,7 +338,7 @@ std::vector<quint32> FolderWalk::maybeRenamed() const
         const auto &item = *static_cast<const ItemRecord *>(entry);
         const bool isFound = item.id < found.size() && found[item.id];
         if (!isFound && item.isOneFile() && !(item.flags & ItemFlag::Archive)
-            && (m_newSizes.contains(item.size()) || isKnownToBeMissing(m_previous->data(), item)))
+            && (m_foundNewFile || isKnownToBeMissing(m_previous->data(), item)))
             files.push_back(item.id);
         return true;
     });
@@ -421,8 +421,7 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
     if (!entry.ownTexts.isEmpty()
         && (!entry.formerItem || !m_previous->annotations().isAnnotated(entry.formerItem)))
         m_recognized.textsFromFiles.insert(entry.record.id);
-    if (m_previous && !entry.formerItem && entry.isPlainFile)
-        m_newSizes.insert(entry.record.size());
+    m_foundNewFile |= !entry.formerItem && entry.isPlainFile;
     if (entry.isNewHere && entry.formerItem)
         m_newHere.push_back(entry.record.id);
     if ((entry.isNewHere || entry.isDoubtful) && entry.isPlainFile && entry.isForReaders)

@@ -88,14 +88,13 @@ private:
     Annotations::Recognized m_recognized;
     std::vector<std::pair<std::shared_ptr<FoundFolder>, quint32>> m_empty; // empty folders with their items
     MissedItems m_missed;
-    QSet<quint64> m_newSizes; // of files that the updated catalog doesn't have
     std::vector<LeftSidecars::Newcomer> m_newcomers; // media files
     QStringList m_elsewhere;
     std::vector<quint32> m_doubtfulFiles; // items whose files may be other ones now
     std::vector<quint32> m_doubtfulNow; // the same, but by their new IDs, and with folders
     std::vector<quint32> m_newHere; // items that seem to have moved, by their new IDs
     std::vector<quint32> m_formerItems;
-    bool m_foundUnchangedFile = false, m_foundOnlyOthers = false;
+    bool m_foundNewFile = false, m_foundUnchangedFile = false, m_foundOnlyOthers = false;
     bool m_isOlderDisk = false; // see FoundFolder::isOlder
     quint64 m_missingOnOlderDisk = 0;
     std::optional<std::unordered_set<quint64>> m_backedUp; // inodes, once a Mac's backups were found

@@ -620,8 +620,8 @@ TEST_F(Undoing, AKeywordForAnImportedPhotoIsAddedToThoseThatOnlyItsFileHas)
         listed.texts[IptcText::City] = "Rome";
         ASSERT_EQ(editItem(catalog->id(), items().first()->realToken().catItemID,
                       [&](ItemEditor &editor) {
-                          editor.setField(ItemField::MediaInfo, {});
-                          return editor.setField(ItemField::Iptc, listed.encode());
+                          const int error = editor.setField(ItemField::MediaInfo, {});
+                          return error ? error : editor.setField(ItemField::Iptc, listed.encode());
                       }),
             0);
         makeImported();
@@ -672,8 +672,8 @@ TEST_F(Undoing, TheFirstUpdateOfAnImportedCatalogRecognizesPhotosByTheirDate)
     ASSERT_TRUE(change(listed, ChangeWhere::CatalogOnly));
     ASSERT_EQ(editItem(catalog->id(), items().first()->realToken().catItemID,
                   [&](ItemEditor &editor) {
-                      editor.setField(ItemField::MediaInfo, {});
-                      return editor.setField(ItemField::Details, {});
+                      const int error = editor.setField(ItemField::MediaInfo, {});
+                      return error ? error : editor.setField(ItemField::Details, {});
                   }),
         0);
     makeImported();

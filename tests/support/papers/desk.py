@@ -4,7 +4,8 @@ import dataclasses, os, shutil
 from photos.disk import Disk, Marks
 
 TEXTS = ".txt", ".odt", ".ods", ".docx"
-ALIKE = ".jpg", ".png", ".mp3", ".m4a", ".mp4"  # tell after an edit which one they are
+SCANS = ".jpg", ".png"
+ALIKE = *SCANS, ".mp3", ".m4a", ".mp4"  # tell after an edit which one they are
 
 
 @dataclasses.dataclass(frozen=True)
@@ -19,7 +20,8 @@ class Paper:
     document: int
     path: str
     folder: int  # its number
-    is_changed: bool  # since the last update
+    is_changed: bool  # since the last update that found it
+    is_copy: bool  # made since then from a backup
     words: Words = Words()
 
     @property
@@ -47,11 +49,13 @@ class Desk(Disk):
         super().__init__(path, office)
         self.changes = {}  # to each document since it was made
         self.origins = {}  # the document that another one was made from
-        self.changed = set()  # documents, since the last update
+        self.changed, self.copied = set(), set()  # documents, since the last update that found them
 
     def papers(self, catalogs):
-        return {document: Paper(document, path, self.folders[os.path.dirname(path)], document in self.changed)
-                for path, document in self.shown.items() if path.startswith(catalogs)}
+        def paper(path, document):
+            return Paper(document, path, self.folders[os.path.dirname(path)], document in self.changed,
+                         document in self.copied)
+        return {document: paper(path, document) for path, document in self.shown.items() if path.startswith(catalogs)}
 
     def put(self, document, path, modified=None):
         """A new document arrives here, or replaces another one. Unpacked files keep their old dates."""
@@ -110,5 +114,6 @@ class Desk(Disk):
         for path in self.files(f"{folder}/"):
             Disk.copy(self, path, f"{path}.part", *options)
             self.move(f"{path}.part", path)
+            self.copied.add(self.shown[path])
             if "-p" not in options:
                 self.changed.add(self.shown[path])

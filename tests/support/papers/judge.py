@@ -3,15 +3,20 @@
 The test knows which document is in each file, and every document has words of its own. Words on another one are a
 fault, and so are lost ones, but for a few cases in which nobody could know better:
   - A text that was changed and is in another place now can only be recognized by its name. So if it's the only one
-    that is missing under this name, and there is only one new one, it must keep its words. Otherwise, it may lose them.
+    that its catalog misses under this name, and there is only one new one, it must keep its words. Otherwise, the
+    program asks.
+  - Pages of a form look much alike. So if a scan was changed and renamed, but no other one in its folder, the program
+    asks, too.
   - A new document may seem to be the old one that was in its place or, if it's a text, had its name elsewhere, if that
     one is gone or can't be recognized.
   - If a document was saved under another name, and the old one is gone or was put aside first, the new one may have
     the words. The same goes for the second of two equal downloads.
-  - If a document was gone or comes from the other catalog, and the disk has no file numbers, only its old path could
-    tell which one it is.
+  - If a document was restored from a backup and then moved, while a new one took its name, that may be an edited one of
+    which somebody had made a copy.
+  - If a document was gone or comes from the other catalog, it's known only if it hasn't changed since. If the disk has
+    no file numbers, only its old path could tell which one it is.
   - The caption of a film is in its sidecar, which only follows the unchanged film, and only within a catalog."""
-from papers.desk import ALIKE, TEXTS, Words
+from papers.desk import ALIKE, SCANS, TEXTS, Words
 from updates.rounds import Fault
 
 
@@ -22,11 +27,13 @@ class Judge:
     def __init__(self, before, now, words, paths, origins, have_numbers):
         self.before, self.now, self.words, self.paths, self.origins = before, now, words, paths, origins
         self.have_numbers = have_numbers
+        self.places = {paper.place for paper in now.values()}
 
     def has_strayed(self, old):
         """Whether it's gone, or only its name could tell where it is."""
         new = self.now.get(old.document)
-        return new is None or (new.is_changed and new.place != old.place and new.suffix not in ALIKE)
+        return new is None or (new.place != old.place and (
+            (new.is_changed and new.suffix not in ALIKE) or (new.is_copy and old.place in self.places)))
 
     def is_new(self, paper):
         old = self.before.get(paper.document)
@@ -45,18 +52,33 @@ class Judge:
         left = self.now.get(old.document)
         return bool(origin) and (left is None or left.place != old.place)
 
+    def has_come(self, new):
+        """Whether it's new to its catalog."""
+        old = self.before.get(new.document)
+        return old is None or old.catalog != new.catalog
+
     def may_lose(self, new):
         """Whether nothing tells which document it is, or it isn't the only one that it could be."""
         old = self.before.get(new.document)
-        has_returned = not old or old.catalog != new.catalog
-        if has_returned and not self.have_numbers and self.paths.get(new.document) != new.path:
+        if self.has_come(new):
+            return new.is_changed or (not self.have_numbers and self.paths.get(new.document) != new.path)
+        if self.is_lonely_scan(old, new):
             return True
-        if not old or not self.has_strayed(old):
+        if not self.has_strayed(old):
             return False
-        missing = [paper for paper in self.before.values() if paper.name == new.name and self.has_strayed(paper)]
-        found = [paper for paper in self.now.values() if paper.name == new.name and self.is_new(paper)]
-        return new.name != old.name or new.suffix not in TEXTS or new.catalog != old.catalog \
-            or len(missing) > 1 or len(found) > 1
+        missing = [paper for paper in self.before.values() if paper.name == new.name and paper.catalog == new.catalog
+                   and (self.has_strayed(paper) or self.has_come(self.now[paper.document]))]
+        found = [paper for paper in self.now.values() if paper.name == new.name and paper.catalog == new.catalog
+                 and (self.is_new(paper) or self.has_come(paper))]
+        return new.name != old.name or new.suffix not in TEXTS or len(missing) > 1 or len(found) > 1
+
+    def is_lonely_scan(self, old, new):
+        def is_edited_here(paper):
+            before = self.before.get(paper.document)
+            return paper.is_changed and paper.suffix == new.suffix and paper.folder == new.folder \
+                and before is not None and before.folder == old.folder
+        return new.suffix in SCANS and new.is_changed and new.name != old.name \
+            and sum(map(is_edited_here, self.now.values())) < 2
 
     def leaves_sidecar(self, old):
         new = self.now.get(old.document)
