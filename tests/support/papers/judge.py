@@ -113,6 +113,7 @@ class Judge:
 
 def folder_faults(before, now, words, found, have_numbers):
     """A folder is known by its number on the disk or else by its files, if most of them are still there and unchanged.
+    On other disks than ext4, a new folder with all old files may be a copy, so several folders can have one comment.
     `words` has the comment of each folder by its number here, and `found` those that the program shows now."""
     def is_known(folder):
         old = {paper.document for paper in before.values() if paper.folder == folder}
@@ -123,7 +124,7 @@ def folder_faults(before, now, words, found, have_numbers):
     for path, (folder, comment) in found.items():
         wanted = words.get(folder, "")
         owners = [other for other, own in words.items() if comment and own == comment]
-        if comment != wanted and any(map(is_known, [folder, *owners])):
+        if comment != wanted and (is_known(folder) or (owners and all(map(is_known, owners)))):
             inside = {paper.document for paper in [*before.values(), *now.values()]
                       if paper.folder in (folder, *owners)}
             yield Fault(f"the folder '{path}' has the comment {comment!r} instead of {wanted!r}", inside)
