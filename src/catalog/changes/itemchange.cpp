@@ -5,39 +5,13 @@
 #include "catalog/changes/remembereditems.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/items/items.texts.h"
+#include "catalog/items/selectedfiles.h"
 #include "catalog/items/vextalitem.h"
 #include "core/base/notifications.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 
-#include <QSet>
-
 namespace {
-// Returns the same number for all hits that belong to the same item of a catalog; 0 if there is no such item.
-quint64 idOf(const VextalItem &item)
-{
-    const pmrToken real = item.realToken();
-    return real.theClass == ItemClass::Item ? quint64(real.catID) << 32 | real.catItemID : 0;
-}
-
-ItemList eachOnce(const ItemList &items)
-{
-    ItemList distinct;
-    QSet<quint64> ids;
-    QSet<QString> paths;
-    const auto isNew = [](auto &seen, const auto &key) {
-        const qsizetype before = seen.size();
-        seen.insert(key);
-        return seen.size() > before;
-    };
-    for (const ItemRef &item : items) {
-        const quint64 id = idOf(*item);
-        if (id ? isNew(ids, id) : isNew(paths, item->realFinderPath()))
-            distinct << item;
-    }
-    return distinct;
-}
-
 // The items that a command adds to albums. Each album is a file, so it gets all of them at once.
 class ItemsForAlbums {
 public:
@@ -168,7 +142,7 @@ bool changeItems(
     bool wereAllDone = false;
     if (writes) {
         QHash<QString, MetadataWritten> written; // the same file can be in several catalogs
-        wereAllDone = runOnFiles(eachOnce(items), itemJob, [&](VextalItem &item, const QString &path) {
+        wereAllDone = runOnFiles(eachItemOnce(items), itemJob, [&](VextalItem &item, const QString &path) {
             const std::shared_ptr<ChangeSteps> steps = stepsFor(item);
             if (steps->isEmpty())
                 return FileWork();
@@ -184,7 +158,7 @@ bool changeItems(
                     }};
         });
     } else {
-        wereAllDone = runOnItems(eachOnce(items), itemJob, [&](VextalItem &item, const QString &path) {
+        wereAllDone = runOnItems(eachItemOnce(items), itemJob, [&](VextalItem &item, const QString &path) {
             const std::shared_ptr<ChangeSteps> steps = stepsFor(item);
             if (steps->isEmpty())
                 return int(Result::Ok);

@@ -36,12 +36,26 @@ std::vector<ItemList> itemsByDisk(const ItemList &items)
     });
 }
 
+static ItemList firstOfEach(const std::vector<ItemList> &groups)
+{
+    ItemList items;
+    for (const ItemList &group : groups)
+        items << group.first();
+    return items;
+}
+
 ItemList eachFileOnce(const ItemList &items)
 {
-    ItemList files;
-    for (const ItemList &file : selectedFiles(items))
-        files << file.first();
-    return files;
+    return firstOfEach(selectedFiles(items));
+}
+
+ItemList eachItemOnce(const ItemList &items)
+{
+    return firstOfEach(grouped(items, [](const VextalItem &item) {
+        const RealItem real(item);
+        return real.isItem() ? std::pair(quint64(real.catID) << 32 | real.catItemID, QString())
+                             : std::pair(quint64(0), item.realFinderPath());
+    }));
 }
 
 ItemList diskByDisk(const ItemList &items)

@@ -9,6 +9,7 @@
 // counts as a file of its own. Any thread.
 std::vector<ItemList> selectedFiles(const ItemList &items);
 ItemList eachFileOnce(const ItemList &items); // the first item of each file
+ItemList eachItemOnce(const ItemList &items); // several hits of a search can stand for the same item
 
 // For work that goes disk by disk, so that people with one drive can exchange their discs. Otherwise, the
 // items stay in their order.
