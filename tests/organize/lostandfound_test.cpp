@@ -219,6 +219,7 @@ TEST_F(LostAndFoundTests, NobodyElseGetsTheWords)
     EXPECT_EQ(withWords(home, {}), QStringList());
     update(letters);
     EXPECT_EQ(withWords(letters, letter), letter);
+    update(letters); // now it has the number of the file again
 
     // A copy is another file.
     moveAway("Home/Letters/letter.txt");

@@ -54,10 +54,11 @@ class Round(rounds.Round):
         new = {path: document for path, document in self.disk.shown.items()
                if document in self.papers and document not in self.words}
         wanted = {path: self.wanted_words(document) for path, document in new.items()}
-        folders = {path: number for path, number in self.folders().items() if number not in self.folder_words}
+        items = self.items()
+        folders = {path: number for path, number in self.folders().items()
+                   if number not in self.folder_words and path in items}
         comments = {path: f"folder {number}" if random.Random(f"{self.seed} folder {number}").randrange(2) else ""
                     for path, number in folders.items()}
-        items = self.items()
         self.say(items, wanted | {path: Words(comment) for path, comment in comments.items()})
         self.ask_all("SetValue", "(ssv)", [(items[path], CAPTION, GLib.Variant("s", words.caption))
                                            for path, words in wanted.items() if words.caption])

@@ -238,28 +238,22 @@ ComparedItem FileMatches::currentFolder(const ComparedItem &file)
     return file.version->isBefore() ? m_folders.folderOf(file) : file.folder();
 }
 
-// Compares the edited scans of folders in which a scan is missing or new. In others, nobody has renumbered
-// them.
+// Compares the edited scans if one of them is missing or new. Otherwise, nobody has renumbered them.
 const ScanMatches &FileMatches::scans(ComparedVersion &version)
 {
     if (!m_scans) {
-        ComparedVersion &other = version.otherVersion();
         std::vector<ComparedItem> before, now;
-        QSet<ComparedItem> folders;
-        for (ComparedVersion *each : {&version, &other}) {
+        bool haveMoved = false;
+        for (ComparedVersion *each : {&version, &version.otherVersion()}) {
             for (const quint32 id : editedFiles(*each, editedScans)) {
                 const ComparedItem scan = each->item(id);
                 if (!copiesOf(scan).empty())
                     continue;
                 (each->isBefore() ? before : now).push_back(scan);
-                if (!m_folders.inItsPlace(scan))
-                    folders.insert(currentFolder(scan));
+                haveMoved |= !m_folders.inItsPlace(scan);
             }
         }
-        for (std::vector<ComparedItem> *found : {&before, &now})
-            std::erase_if(
-                *found, [&](const ComparedItem &scan) { return !folders.contains(currentFolder(scan)); });
-        m_scans.emplace(before, now);
+        m_scans.emplace(haveMoved ? before : std::vector<ComparedItem>(), now);
     }
     return *m_scans;
 }
@@ -291,16 +285,16 @@ ComparedItem FileMatches::editedScan(const ComparedItem &scan)
         return inPlace && !inPlace.shot().thumbnail;
     };
     const bool mayBeSame = found
-        && (found.name() == scan.name() || m_scans->areSurelySame(scan, found)
-            || (currentFolder(scan) == currentFolder(found) && !scan->parent == !found->parent));
+        && ((currentFolder(scan) == currentFolder(found) && !scan->parent == !found->parent)
+            || isSamePage(scan, found));
     return mayBeSame && !isUnread(scan) && !isUnread(found) ? found : ComparedItem();
 }
 
-// A new page of the same form can look like an old one that was edited and renamed.
-bool FileMatches::mayBeOtherPage(const ComparedItem &before, const ComparedItem &now)
+// Whether an edited scan can't be a new page of the same form, which would look much like the old one, too.
+bool FileMatches::isSamePage(const ComparedItem &scan, const ComparedItem &edited)
 {
-    return editedScan(before) == now && before.name() != now.name() && !m_scans->areSurelySame(before, now)
-        && !wereRenumbered(now);
+    return scan.name() == edited.name() || m_scans->areSurelySame(scan, edited)
+        || wereRenumbered(scan.version->isBefore() ? edited : scan);
 }
 
 bool FileMatches::isOtherScan(const ComparedItem &before, const ComparedItem &now)
@@ -458,7 +452,8 @@ void FileMatches::match(std::vector<Pair> pairs)
         }
         for (const auto &[likeness, before, now] : open) {
             if (chances[before] != chances[now] || m_closest.value(before) || m_closest.value(now)
-                || (chances[before] > 1 && !areExchangeable(before, now)) || mayBeOtherPage(before, now))
+                || (chances[before] > 1 && !areExchangeable(before, now))
+                || (editedScan(before) == now && !isSamePage(before, now)))
                 continue;
             m_closest.insert(before, now);
             m_closest.insert(now, before);

@@ -38,7 +38,7 @@ private:
     ComparedItem currentFolder(const ComparedItem &file);
     bool wereRenumbered(const ComparedItem &scan);
     ComparedItem editedScan(const ComparedItem &scan);
-    bool mayBeOtherPage(const ComparedItem &before, const ComparedItem &now);
+    bool isSamePage(const ComparedItem &scan, const ComparedItem &edited);
     bool isOtherScan(const ComparedItem &before, const ComparedItem &now);
     int likeness(const ComparedItem &before, const ComparedItem &now);
     bool mayBeFiledAway(const ComparedItem &before, const ComparedItem &now);

@@ -6,7 +6,7 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
     that its catalog misses under this name, and there is only one new one, it must keep its words. Otherwise, the
     program asks.
   - Pages of a form look much alike. So if a scan was changed and renamed, but no other one in its folder, the program
-    asks, too.
+    asks, too. The same goes if the folder was renamed and the disk has no numbers.
   - A new document may seem to be the old one that was in its place or, if it's a text, had its name elsewhere, if that
     one is gone or can't be recognized.
   - If a document was saved under another name, and the old one is gone or was put aside first, the new one may have
@@ -16,6 +16,8 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
   - If a document was gone or comes from the other catalog, it's known only if it hasn't changed since. If the disk has
     no file numbers, only its old path could tell which one it is.
   - The caption of a film is in its sidecar, which only follows the unchanged film, and only within a catalog."""
+import os
+
 from papers.desk import ALIKE, SCANS, TEXTS, Words
 from updates.rounds import Fault
 
@@ -76,7 +78,8 @@ class Judge:
         def is_edited_here(paper):
             before = self.before.get(paper.document)
             return paper.is_changed and paper.suffix == new.suffix and paper.folder == new.folder \
-                and before is not None and before.folder == old.folder
+                and before is not None and before.folder == old.folder \
+                and (self.have_numbers or os.path.dirname(old.path) == os.path.dirname(new.path))
         return new.suffix in SCANS and new.is_changed and new.name != old.name \
             and sum(map(is_edited_here, self.now.values())) < 2
 

@@ -246,7 +246,10 @@ def shrink(kind, number, steps, faults):
             if time.monotonic() > end:
                 return steps, faults
             fewer = steps[:start] + steps[start + size:]
-            if ("catalog",) in fewer and fewer[-1][0] == "update" and (found := attempt(kind, number, fewer)[1]):
+            if ("catalog",) not in fewer or fewer[-1][0] != "update":
+                continue
+            found = attempt(kind, number, fewer)[1]
+            if found and found[0].files & faults[0].files:  # otherwise, it's another fault
                 steps, faults = fewer, found
         size //= 2
     return steps, faults
