@@ -238,22 +238,28 @@ ComparedItem FileMatches::currentFolder(const ComparedItem &file)
     return file.version->isBefore() ? m_folders.folderOf(file) : file.folder();
 }
 
-// Compares the edited scans if one of them is missing or new. Otherwise, nobody has renumbered them.
+// Compares edited scans if one is missing or new. If there are too many, only those in the same folder.
 const ScanMatches &FileMatches::scans(ComparedVersion &version)
 {
     if (!m_scans) {
         std::vector<ComparedItem> before, now;
-        bool haveMoved = false;
+        QSet<ComparedItem> folders;
         for (ComparedVersion *each : {&version, &version.otherVersion()}) {
             for (const quint32 id : editedFiles(*each, editedScans)) {
                 const ComparedItem scan = each->item(id);
                 if (!copiesOf(scan).empty())
                     continue;
                 (each->isBefore() ? before : now).push_back(scan);
-                haveMoved |= !m_folders.inItsPlace(scan);
+                if (!m_folders.inItsPlace(scan))
+                    folders.insert(currentFolder(scan));
             }
         }
-        m_scans.emplace(haveMoved ? before : std::vector<ComparedItem>(), now);
+        const bool areTooMany = std::max(before.size(), now.size()) > ScanMatches::most;
+        for (std::vector<ComparedItem> *scans : {&before, &now})
+            std::erase_if(*scans, [&](const ComparedItem &scan) {
+                return areTooMany ? !folders.contains(currentFolder(scan)) : folders.empty();
+            });
+        m_scans.emplace(before, now);
     }
     return *m_scans;
 }

@@ -47,7 +47,6 @@ int longestSide(const Scan &scan)
 // are much smaller than the others are left out, because too little of them remains.
 ScanMatches::ScanMatches(const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now)
 {
-    constexpr size_t most = 500; // comparing so many takes about a second
     if (before.empty() || now.empty() || before.size() > most || now.size() > most)
         return;
     std::vector<Scan> former = read(before), current = read(now);

@@ -7,6 +7,7 @@
 // nearly always are.
 class ScanMatches {
 public:
+    static constexpr size_t most = 500; // comparing so many takes about a second
     ScanMatches(const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now);
 
     ComparedItem mostLike(const ComparedItem &scan) const; // none if that isn't clear
