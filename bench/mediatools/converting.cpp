@@ -35,7 +35,7 @@ int main(int argc, char **argv)
             files << Conversion{.source = song.filePath(),
                 .folder = results,
                 .suffix = "mp3",
-                .order = [path = song.filePath()] { return audioArguments({}, path); },
+                .order = [](const QString &source) { return audioArguments({}, source); },
                 .name = song.fileName()};
         queue.add(files);
         while (multiProgressGetProcessCount() > 0)
