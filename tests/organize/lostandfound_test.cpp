@@ -300,6 +300,20 @@ TEST_F(LostAndFoundTests, AnUpdateChangesNothingIfTheWordsCannotBeKept)
     EXPECT_EQ(shown(), before);
 }
 
+TEST_F(LostAndFoundTests, ItemsOfEmptyFoldersStayInAlbumsIfTheirWordsCannotBeKept)
+{
+    const QStringList files = {"Synced/a.txt", "b.txt"};
+    const CatalogRef catalog = make("Letters", files).catalog;
+    const QStringList before = shown();
+    ASSERT_TRUE(QDir().mkpath(bench.database.path("Shared.Database.Information/Lost and Found")));
+    moveAway("Letters/Synced/a.txt");
+    bench.answer = AlertAnswer::SecondButton; // removes the items
+    EXPECT_EQ(bench.update(catalog, false).result, 0);
+    EXPECT_EQ(bench.alerts.size(), 2) << "people are told that it failed";
+    EXPECT_EQ(withWords(catalog, files), files);
+    EXPECT_EQ(shown(), before);
+}
+
 TEST_F(LostAndFoundTests, ACatalogThatWasConnectedToTheWrongDiskGetsItsWordsBack)
 {
     const QStringList letters = {"a.txt", "b.txt", "c.txt"};

@@ -60,7 +60,8 @@ Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items, 
 // The same after people have deleted the files or moved them to the Trash. LostAndFound keeps what people
 // wrote about them. This doesn't check refusalOfChanges().
 Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items, bool save = true);
-// The same if an update misses the files. If LostAndFound can't keep what people wrote, the items stay.
+// The same if an update misses the files. If LostAndFound can't keep what people wrote, the items stay. Call
+// its giveBack() then.
 Result dbCatItemFilesAreMissing(quint32 catalog, const std::vector<quint32> &items, bool save = true);
 // Every parent needs a lower ID than its children. So if the new folder has a higher ID than the item, the
 // item and everything inside it get new IDs.

@@ -2,6 +2,7 @@
 
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
+#include "catalog/entries/lostandfound.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
@@ -54,8 +55,10 @@ void askToRemove(quint32 catalog, const MissedItems &missed)
             seen << VextalItem::itemWithCatItem(catalog, item);
         if (items.empty() || !askAbout(seen, mayRemove))
             return;
-        if (const Result error = dbCatItemFilesAreMissing(catalog, items))
+        if (const Result error = dbCatItemFilesAreMissing(catalog, items)) {
+            LostAndFound::singleton().giveBack(catalog);
             ioErrorNameRef(Text::ToRemoveItems, error, snapshot.catalog()->name());
+        }
     };
     remove(inFolders, [&] { return mayRemoveItemsIn(snapshot, missed.emptyFolders); });
     remove(missed.unclearFiles, [&] { return mayRemoveUnclear(snapshot, missed.unclearFiles); });
