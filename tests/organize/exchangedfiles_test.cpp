@@ -512,6 +512,19 @@ const std::vector<Case> &paperwork()
         {"the only scan was straightened and renamed, so people are asked", {"sheet1.jpg", "2.txt"},
             "convert sheet1.jpg -background white -rotate 1.5 tax.jpg; rm sheet1.jpg",
             {{"sheet1.jpg", "sheet1.jpg"}, {"2.txt", "2.txt"}}, "UTC", WithFolder::LeftToWholeCatalog},
+        {"the first scan was deleted, the others cropped and renumbered, and a large poster edited elsewhere",
+            {"Scans/sheet1.jpg", "Scans/sheet2.jpg", "Scans/sheet3.jpg", "poster.jpg"},
+            "for i in 1 2; do convert Scans/sheet$((i + 1)).jpg -crop 560x420+40+30 +repage x.jpg; mv x.jpg "
+            "Scans/sheet$i.jpg; done; rm Scans/sheet3.jpg; convert poster.jpg -brightness-contrast 10x20 "
+            "x.jpg; mv x.jpg poster.jpg",
+            {{"Scans/sheet1.jpg", "Scans/sheet2.jpg"}, {"Scans/sheet2.jpg", "Scans/sheet3.jpg"},
+                {"poster.jpg", "poster.jpg"}}},
+        {"copies of scans were made for the web, and then the scans were brightened or turned a little",
+            {"sheet1.jpg", "sheet2.jpg", "Web/3.txt"},
+            "convert sheet1.jpg -quality 60 Web/sheet1.jpg; convert sheet2.jpg -resize 80% Web/sheet2.jpg; "
+            "convert sheet1.jpg -brightness-contrast 10x20 x.jpg; mv x.jpg sheet1.jpg; "
+            "convert sheet2.jpg -background white -rotate 7 x.jpg; mv x.jpg sheet2.jpg",
+            {{"sheet1.jpg", "sheet1.jpg"}, {"sheet2.jpg", "sheet2.jpg"}, {"Web/3.txt", "Web/3.txt"}}},
         {"a different song got the name of an old one", {"song1.mp3", "2.txt"},
             "cp ../song.mp3 x; mv x song1.mp3", {{"2.txt", "2.txt"}}, "UTC", WithFolder::LeftToWholeCatalog},
     };
@@ -648,7 +661,8 @@ void ExchangedFiles::SetUp()
         ++number;
         const QByteArray rating = path.contains("rated") ? "5\n" : "";
         m_bench.write(path,
-            path.contains("sheet")                ? savedAs(sheet(number), "jpg")
+            path == "poster.jpg"                  ? savedAs(sheet(number).scaled(2560, 1920), "jpg")
+                : path.contains("sheet")          ? savedAs(sheet(number), "jpg")
                 : path.startsWith("scan")         ? savedAs(quarteredPicture(64, 48), "jpg") + rating
                 : path.contains("blank")          ? savedAs(variedPicture(0), "jpg")
                 : path.startsWith("page")         ? savedAs(variedPicture(number), path.last(3).toLatin1())

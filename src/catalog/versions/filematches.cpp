@@ -232,12 +232,6 @@ QList<quint32> FileMatches::editedFiles(ComparedVersion &version, const QByteArr
     return edited->second.value(lastingFact);
 }
 
-// Where the folder around the file is now.
-ComparedItem FileMatches::currentFolder(const ComparedItem &file)
-{
-    return file.version->isBefore() ? m_folders.folderOf(file) : file.folder();
-}
-
 // Compares edited scans if one is missing or new. If there are too many, only those in the same folder.
 const ScanMatches &FileMatches::scans(ComparedVersion &version)
 {
@@ -251,13 +245,13 @@ const ScanMatches &FileMatches::scans(ComparedVersion &version)
                     continue;
                 (each->isBefore() ? before : now).push_back(scan);
                 if (!m_folders.inItsPlace(scan))
-                    folders.insert(currentFolder(scan));
+                    folders << scan.folder() << m_folders.folderOf(scan);
             }
         }
         const bool areTooMany = std::max(before.size(), now.size()) > ScanMatches::most;
         for (std::vector<ComparedItem> *scans : {&before, &now})
             std::erase_if(*scans, [&](const ComparedItem &scan) {
-                return areTooMany ? !folders.contains(currentFolder(scan)) : folders.empty();
+                return areTooMany ? !folders.contains(scan.folder()) : folders.empty();
             });
         m_scans.emplace(before, now);
     }
@@ -285,13 +279,16 @@ bool FileMatches::wereRenumbered(const ComparedItem &scan)
 // The one that people have made from this scan, or from which they have made it.
 ComparedItem FileMatches::editedScan(const ComparedItem &scan)
 {
-    const ComparedItem found = isScan(scan) ? scans(*scan.version).partnerOf(scan) : ComparedItem();
+    if (!isScan(scan))
+        return {};
+    const ComparedItem inPlace = m_folders.inItsPlace(scan), partner = scans(*scan.version).partnerOf(scan),
+                       found = m_scans->areSurelySame(inPlace, scan) ? inPlace : partner;
     const auto isUnread = [this](const ComparedItem &file) {
         const ComparedItem inPlace = m_folders.inItsPlace(file);
         return inPlace && !inPlace.shot().thumbnail;
     };
     const bool mayBeSame = found
-        && ((currentFolder(scan) == currentFolder(found) && !scan->parent == !found->parent)
+        && ((m_folders.folderOf(scan) == found.folder() && !scan->parent == !found->parent)
             || isSamePage(scan, found));
     return mayBeSame && !isUnread(scan) && !isUnread(found) ? found : ComparedItem();
 }
@@ -307,8 +304,8 @@ bool FileMatches::isOtherScan(const ComparedItem &before, const ComparedItem &no
 {
     if (!isScan(before) || !isScan(now))
         return false;
-    const ComparedItem likeBefore = scans(*now.version).mostLike(before), likeNow = m_scans->mostLike(now);
-    return (likeBefore && likeBefore != now) || (likeNow && likeNow != before);
+    const ComparedItem edited = editedScan(before), likeNow = m_scans->mostLike(now);
+    return (edited && edited != now) || (likeNow && likeNow != before);
 }
 
 void FileMatches::removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file)

@@ -35,7 +35,6 @@ private:
     void removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file);
     QList<quint32> editedFiles(ComparedVersion &version, const QByteArray &lastingFact);
     const ScanMatches &scans(ComparedVersion &version);
-    ComparedItem currentFolder(const ComparedItem &file);
     bool wereRenumbered(const ComparedItem &scan);
     ComparedItem editedScan(const ComparedItem &scan);
     bool isSamePage(const ComparedItem &scan, const ComparedItem &edited);

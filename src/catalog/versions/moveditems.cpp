@@ -1,6 +1,5 @@
 #include "catalog/versions/moveditems.h"
 
-#include "catalog/contents/itemvalues.h"
 #include "catalog/versions/copiedfiles.h"
 #include "catalog/versions/filematches.h"
 #include "catalog/versions/zonechange.h"

@@ -13,6 +13,7 @@ struct Scan {
     QByteArray thumbnail;
     QImage picture = {};
     QSize size = {0, 0}; // of the file, in pixels
+    int side = 0; // the longest one
 };
 
 void onAllCores(size_t count, const std::function<void(size_t)> &work)
@@ -32,40 +33,40 @@ std::vector<Scan> read(const std::vector<ComparedItem> &items)
     onAllCores(scans.size(), [&](size_t i) {
         scans[i].picture = storedPicture(scans[i].thumbnail);
         scans[i].size = scans[i].item.shot().size;
+        scans[i].side = std::max(scans[i].size.width(), scans[i].size.height());
     });
     std::erase_if(scans, [](const Scan &scan) { return scan.picture.isNull() || scan.size.isEmpty(); });
     return scans;
 }
-
-int longestSide(const Scan &scan)
-{
-    return std::max(scan.size.width(), scan.size.height());
-}
 }
 
-// All pictures are reduced by the same factor, so that a part is as large as in the whole scan. Those that
-// are much smaller than the others are left out, because too little of them remains.
+// A scan and its parts are reduced by the same factor. Those of similar size share one, which saves time.
 ScanMatches::ScanMatches(const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now)
 {
     if (before.empty() || now.empty() || before.size() > most || now.size() > most)
         return;
-    std::vector<Scan> former = read(before), current = read(now);
-    const int largest = former.empty() ? 0 : longestSide(*std::ranges::max_element(former, {}, longestSide));
-    const double reduction = double(largest) / GrayPicture::longestSide;
-    for (std::vector<Scan> *scans : {&former, &current})
-        std::erase_if(*scans, [=](const Scan &scan) { return 2 * longestSide(scan) < largest; });
-    const auto reduced = [=](const Scan &scan, int angle) {
+    const std::vector<Scan> former = read(before), current = read(now);
+    const int largest = former.empty() ? 0 : std::ranges::max_element(former, {}, &Scan::side)->side;
+    const auto reduced = [](const Scan &scan, int angle, double reduction) {
         const QSize size = (QSizeF(scan.size) / reduction).toSize();
         return GrayPicture(
             scan.picture.transformed(QTransform().rotate(angle)), angle % 180 ? size.transposed() : size);
     };
     std::vector<GrayPicture> wholes(former.size());
-    onAllCores(former.size(), [&](size_t i) { wholes[i] = reduced(former[i], 0); });
+    std::vector<double> reductions(former.size());
+    onAllCores(former.size(), [&](size_t i) {
+        const unsigned timesSmaller = std::bit_floor(unsigned(largest / former[i].side));
+        reductions[i] = double(largest) / timesSmaller / GrayPicture::longestSide;
+        wholes[i] = reduced(former[i], 0, reductions[i]);
+    });
     std::vector<std::vector<double>> likeness(current.size(), std::vector<double>(former.size()));
     onAllCores(current.size(), [&](size_t i) {
         for (const int angle : {0, 90, 180, 270}) {
-            const GrayPicture turned = reduced(current[i], angle);
+            QHash<double, GrayPicture> pictures; // by their reduction
             for (size_t other = 0; other < wholes.size(); ++other) {
+                GrayPicture &turned = pictures[reductions[other]];
+                if (turned.size().isEmpty())
+                    turned = reduced(current[i], angle, reductions[other]);
                 likeness[i][other] = std::max(
                     {likeness[i][other], turned.likenessIn(wholes[other]), wholes[other].likenessIn(turned)});
             }
