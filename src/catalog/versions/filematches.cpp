@@ -276,7 +276,8 @@ bool FileMatches::wereRenumbered(const ComparedItem &scan)
     return known > 1 && 2 * known > count;
 }
 
-// The one that people have made from this scan, or from which they have made it.
+// The one that people have made from this scan, or from which they have made it. People also make copies of
+// scans, so the one in its place comes first.
 ComparedItem FileMatches::editedScan(const ComparedItem &scan)
 {
     if (!isScan(scan))
@@ -284,8 +285,8 @@ ComparedItem FileMatches::editedScan(const ComparedItem &scan)
     const ComparedItem inPlace = m_folders.inItsPlace(scan), partner = scans(*scan.version).partnerOf(scan),
                        found = m_scans->areSurelySame(inPlace, scan) ? inPlace : partner;
     const auto isUnread = [this](const ComparedItem &file) {
-        const ComparedItem inPlace = m_folders.inItsPlace(file);
-        return inPlace && !inPlace.shot().thumbnail;
+        const ComparedItem there = m_folders.inItsPlace(file);
+        return there && !there.shot().thumbnail;
     };
     const bool mayBeSame = found
         && ((m_folders.folderOf(scan) == found.folder() && !scan->parent == !found->parent)
