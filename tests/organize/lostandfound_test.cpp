@@ -155,9 +155,10 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogKeepTheirWords)
 
 TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnesWithTheirNames)
 {
-    const QStringList files = {"invoice.pdf", "letter.txt", "statement.pdf"};
+    const QStringList files = {"contract.pdf", "invoice.pdf", "letter.txt", "statement.pdf"};
     bench.write("Downloads/stays.txt");
     bench.write("Bills/any.txt");
+    bench.write("Contracts/any.txt");
     const CatalogRef bills = bench.catalog(bench.request("Bills")),
                      downloads = make("Downloads", files).catalog;
     bench.move("Downloads/invoice.pdf", "Bills/invoice.pdf");
@@ -167,36 +168,48 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnes
     ASSERT_TRUE(QFile::remove(bench.path("Downloads/letter.txt")));
     bench.move("Downloads/letter.txt.new", "Downloads/letter.txt");
     bench.write("Downloads/statement.pdf", "the next statement");
+    bench.move("Downloads/contract.pdf", "Contracts/contract.pdf");
+    bench.write("Downloads/contract.pdf", "the next contract");
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    bench.move("Contracts/contract.pdf", "Bills/contract.pdf");
     ASSERT_EQ(bench.update(downloads).result, 0);
-    annotate(downloads, "statement.pdf", 4);
+    annotate(downloads, "statement.pdf", 5);
     ASSERT_EQ(bench.update(bills).result, 0);
-    EXPECT_EQ(withWords(bills, files), QStringList({"invoice.pdf", "statement.pdf"}));
+    EXPECT_EQ(withWords(bills, files), QStringList({"contract.pdf", "invoice.pdf", "statement.pdf"}));
     EXPECT_EQ(withWords(downloads, files), QStringList({"letter.txt", "statement.pdf!"}));
     EXPECT_THAT(shown(),
         testing::UnorderedElementsAre(
-            "Bills/invoice.pdf", "Downloads/letter.txt", "Downloads/statement.pdf"));
+            "Bills/contract.pdf", "Bills/invoice.pdf", "Downloads/letter.txt", "Downloads/statement.pdf"));
 }
 
 // Such as in a folder of backups, where unchanged files are hard links.
 TEST_F(LostAndFoundTests, FilesThatAnotherCatalogAlsoHasKeepTheirWords)
 {
-    const QStringList files = {"deleted.txt", "letter.txt"};
+    const QStringList files = {"deleted.txt", "letter.txt", "report.txt"};
+    const auto backUp = [&](const QString &from, const QString &to) {
+        ASSERT_EQ(::link(qPrintable(bench.path(from)), qPrintable(bench.path(to))), 0);
+    };
+    const auto save = [&](const QString &file, const char *text) {
+        bench.write("Home/new", text);
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        ASSERT_EQ(::rename(qPrintable(bench.path("Home/new")), qPrintable(bench.path(file))), 0);
+    };
     bench.write("Backups/any.txt");
     const CatalogRef home = make("Home", files).catalog;
     for (const QString &file : files)
-        ASSERT_EQ(
-            ::link(qPrintable(bench.path("Home/" + file)), qPrintable(bench.path("Backups/" + file))), 0);
+        backUp("Home/" + file, "Backups/" + file);
     const CatalogRef backups = bench.catalog(bench.request("Backups"));
     const QStringList before = shown();
-    bench.write("Home/letter.new", "a longer letter");
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    ASSERT_EQ(
-        ::rename(qPrintable(bench.path("Home/letter.new")), qPrintable(bench.path("Home/letter.txt"))), 0);
+    save("Home/letter.txt", "a longer letter");
+    save("Home/report.txt", "a longer report");
+    save("Home/report.txt", "a much longer report");
+    backUp("Home/report.txt", "Backups/report 2.txt");
     moveAway("Home/deleted.txt");
     for (const CatalogRef &catalog : {home, backups})
         ASSERT_EQ(bench.update(catalog).result, 0);
-    EXPECT_EQ(withWords(home, files), QStringList("letter.txt"));
-    EXPECT_EQ(withWords(backups, files), QStringList("letter.txt")) << "both versions have the words";
+    const QStringList edited = {"letter.txt", "report.txt"};
+    EXPECT_EQ(withWords(home, files), edited);
+    EXPECT_EQ(withWords(backups, files), edited) << "both versions have the words";
     restore("Home/deleted.txt");
     ASSERT_EQ(bench.update(home).result, 0);
     EXPECT_EQ(withWords(home, files), files);

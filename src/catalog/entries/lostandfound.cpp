@@ -183,17 +183,20 @@ int addTexts(ItemEditor &editor, const LostItem &lost)
     return error;
 }
 
-// Whether the old file was still there when this one came. Then this is an edited version, which has replaced
-// the old one, and that was found by another name (a hard link), such as in a folder of backups. If people
-// have renamed the old one later, it looks the same.
+// Whether this is an edited version that has replaced the old file, which was found by another name (a hard
+// link), such as in a folder of backups. The new one may already have other names there, too. Otherwise, the
+// system has dated both changes alike, unless people have moved the old file before this one came, or since.
 bool mayBeEdited(const ItemReader &heir, const QByteArray &old)
 {
-    const CatalogSnapshot &catalog = heir.snapshot();
-    const QByteArray path = fileSystemPath(dbGetCatalogItemPath(catalog.catalog()->id(), heir.id()));
+    constexpr qint64 second = 1'000'000'000; // some programs delete the old file a moment later
+    const QByteArray path = fileSystemPath(dbGetCatalogItemPath(heir.snapshot().catalog()->id(), heir.id()));
     platform::FileId file;
-    return !path.isEmpty() && platform::fileId(path, &file) == 0
-        && !(Identity::of(catalog.data(), heir.id()).hasNumberOf(file)
-            && file.birth >= platform::namesOfFile(old).changed);
+    if (path.isEmpty() || platform::fileId(path, &file) != 0)
+        return false;
+    const platform::FileNames now = platform::namesOfFile(path);
+    const qint64 moved = platform::namesOfFile(old).changed;
+    return !Identity::of(heir.record()).isUnchanged(file) || now.areSeveral
+        || (file.birth < moved && moved < now.changed + second);
 }
 
 // Nobody knew that the file had moved to another catalog, so a new one with its name has its texts and its

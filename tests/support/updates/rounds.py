@@ -45,7 +45,7 @@ class Calendar:
 
     def advance(self, seconds):
         self.ahead += seconds * 1_000_000_000
-        start = time.clock_gettime_ns(self.COARSE) + 1
+        start = time.time_ns() + 1  # since Linux 6.13, some files have exact dates
         self.changes.append((start, self.ahead))
         self.file.write(struct.pack("qq", start, self.ahead))
         while time.clock_gettime_ns(self.COARSE) < start:
