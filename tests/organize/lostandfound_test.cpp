@@ -57,6 +57,13 @@ protected:
         found.sort();
         return found;
     }
+    // Catalogs only store the numbers of new files before people write about them.
+    void writeOld(const QString &path, const QByteArray &text) const
+    {
+        const QByteArray y2001 = QByteArray::fromHex("0080c6a47e8d0300");
+        bench.write(path, text);
+        ASSERT_EQ(platform::writeAttribute(bench.path(path).toUtf8(), "user.crtime_usec", y2001), 0);
+    }
     void moveAway(const QString &path) const
     {
         ASSERT_TRUE(QDir().mkpath(trash()));
@@ -139,9 +146,12 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogKeepTheirWords)
         const QString pictures = QString("Pictures %1").arg(run), videos = QString("Videos %1").arg(run);
         const QStringList films = {"1.mp4", "2.mp4", "letter.pdf", "notes.txt"};
         bench.write(pictures + "/stays.txt");
+        writeOld(pictures + "/notes.txt", "notes");
         bench.write(videos + "/any.txt");
         const CatalogRef now = bench.catalog(bench.request(videos)),
                          before = make(pictures, films, isUpdatedBefore).catalog;
+        if (!isUpdatedBefore)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // otherwise, they look like copies
         for (const QString &film : films)
             bench.move(pictures + '/' + film, videos + '/' + film);
         for (const CatalogRef &catalog :
@@ -243,13 +253,18 @@ TEST_F(LostAndFoundTests, NobodyElseGetsTheWords)
     update(home);
     EXPECT_EQ(withWords(home, {}), QStringList());
 
-    // So is one that was already in another catalog, such as the license of another project.
-    bench.write("Work/license.txt", "license.txt");
+    // So is one that was already in another catalog, such as the license of another project. The old catalog
+    // doesn't know their numbers yet.
+    const QStringList texts = {"license.txt", "plan.txt"};
+    for (const QString &text : texts)
+        writeOld("Project/" + text, text.toUtf8());
+    writeOld("Work/license.txt", "license.txt");
     bench.write("Work/any.txt");
     const CatalogRef work = bench.catalog(bench.request("Work")),
-                     project = make("Project", {"license.txt"}, false).catalog;
-    setUpdated(project, 60);
-    ASSERT_EQ(dbCatItemFilesAreGone(project->id(), {recordAt(project, "license.txt").id}), 0);
+                     project = make("Project", texts, false).catalog;
+    writeOld("Work/plan.txt", "plan.txt");
+    for (const QString &text : texts)
+        ASSERT_EQ(dbCatItemFilesAreGone(project->id(), {recordAt(project, text).id}), 0);
     update(work);
     EXPECT_EQ(withWords(work, {}), QStringList());
 
@@ -273,11 +288,9 @@ TEST_F(LostAndFoundTests, ItemsThatPeopleRemoveFromTheCatalogComeBackWithoutWord
 
 TEST_F(LostAndFoundTests, OldFilesThatAreOnlyInAlbumsAreFoundInAnotherCatalog)
 {
-    bench.write("Home/a.txt", "a");
+    writeOld("Home/a.txt", "a");
     bench.write("Home/b.txt", "bb");
     bench.write("Work/c.txt", "ccc");
-    const QByteArray y2001 = QByteArray::fromHex("0080c6a47e8d0300");
-    ASSERT_EQ(platform::writeAttribute(bench.path("Home/a.txt").toUtf8(), "user.crtime_usec", y2001), 0);
     const CatalogRef home = bench.catalog(bench.request("Home")), work = bench.catalog(bench.request("Work"));
     EXPECT_EQ(albums->albumAtTop("Best", &album), 0);
     EXPECT_EQ(albums->addToAlbum(album, home->id(), {recordAt(home, "a.txt").id}), 0);

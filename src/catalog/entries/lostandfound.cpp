@@ -11,10 +11,11 @@
 #include "platform/files/othernames.h"
 
 #include <QDateTime>
-#include <QFileInfo>
 #include <map>
 
 namespace {
+constexpr qint64 timeToSave = 1'000'000'000; // nanoseconds, until a program has copied or replaced a document
+
 // Finds lost items in a catalog.
 class LostSearch {
 public:
@@ -110,7 +111,7 @@ private:
     }
 
     // Catalogs get the numbers of such files only with the next update. Until then, a file's name must tell,
-    // and that it has been moved since the old catalog was updated. A copy may have the same dates.
+    // and that it has been moved. A copy may have the same dates in the catalog.
     static bool hasOnlyName(const LostItem &lost)
     {
         return !lost.identity.number && lost.identity.isFile && lost.identity.created;
@@ -120,10 +121,10 @@ private:
     {
         if (!hasOnlyName(lost))
             return hasNumber(lost.identity, now, item);
-        if (!('/' + lost.path).endsWith('/' + item.nameOnDisk()))
-            return false;
-        const QDateTime moved = QFileInfo(dbGetCatalogItemPath(m_id, item.id())).metadataChangeTime();
-        return moved.isValid() && moved.toSecsSinceEpoch() >= lost.lastSeen;
+        const QByteArray path = fileSystemPath(dbGetCatalogItemPath(m_id, item.id()));
+        platform::FileId file;
+        return ('/' + lost.path).endsWith('/' + item.nameOnDisk()) && platform::fileId(path, &file) == 0
+            && file.birth + timeToSave < platform::namesOfFile(path).changed;
     }
 
     bool hasNumber(const Identity &lost, const Identity &now, const ItemReader &item) const
@@ -188,7 +189,6 @@ int addTexts(ItemEditor &editor, const LostItem &lost)
 // system has dated both changes alike, unless people have moved the old file before this one came, or since.
 bool mayBeEdited(const ItemReader &heir, const QByteArray &old)
 {
-    constexpr qint64 second = 1'000'000'000; // some programs delete the old file a moment later
     const QByteArray path = fileSystemPath(dbGetCatalogItemPath(heir.snapshot().catalog()->id(), heir.id()));
     platform::FileId file;
     if (path.isEmpty() || platform::fileId(path, &file) != 0)
@@ -196,7 +196,7 @@ bool mayBeEdited(const ItemReader &heir, const QByteArray &old)
     const platform::FileNames now = platform::namesOfFile(path);
     const qint64 moved = platform::namesOfFile(old).changed;
     return !Identity::of(heir.record()).isUnchanged(file) || now.areSeveral
-        || (file.birth < moved && moved < now.changed + second);
+        || (file.birth < moved && moved < now.changed + timeToSave);
 }
 
 // Nobody knew that the file had moved to another catalog, so a new one with its name has its texts and its
