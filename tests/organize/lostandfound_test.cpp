@@ -173,7 +173,8 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnes
                      downloads = make("Downloads", files).catalog;
     bench.move("Downloads/invoice.pdf", "Bills/invoice.pdf");
     bench.move("Downloads/statement.pdf", "Bills/statement.pdf");
-    bench.write("Downloads/invoice.pdf", "the next invoice");
+    bench.write("Downloads/invoice.pdf", "INVOICE.PDF"); // has the same size
+    bench.setModified("Downloads/invoice.pdf", 1'700'000'000);
     bench.write("Downloads/letter.txt.new", "a longer letter");
     ASSERT_TRUE(QFile::remove(bench.path("Downloads/letter.txt")));
     bench.move("Downloads/letter.txt.new", "Downloads/letter.txt");

@@ -37,6 +37,12 @@ std::vector<quint32> ValuedItems::missingIn(const ItemData &now, MovedItems &ite
     return missing;
 }
 
+// Uncompressed scans all have the same size.
+static bool areDifferentFiles(const Identity &before, const Identity &now)
+{
+    return before.number && now.number ? !before.hasNumberOf(now) : before.size != now.size;
+}
+
 QHash<quint32, quint32> ValuedItems::replacedIn(const ItemData &now, MovedItems &items) const
 {
     QHash<quint32, quint32> replaced;
@@ -44,8 +50,8 @@ QHash<quint32, quint32> ValuedItems::replacedIn(const ItemData &now, MovedItems 
         const auto &item = *static_cast<const ItemRecord *>(entry);
         const ItemRecord *found =
             item.isOneFile() && contain(item) ? now.record(items.find(item.id)) : nullptr;
-        const bool isOther = found && found->size() != item.size()
-            && !Identity::of(m_items, item.id).hasNumberOf(Identity::of(now, found->id));
+        const bool isOther = found && !Identity::of(item).isUnchanged(Identity::of(*found))
+            && areDifferentFiles(Identity::of(m_items, item.id), Identity::of(now, found->id));
         if (isOther || (found && isKnownToBeMissing(now, *found)))
             replaced.insert(item.id, found->id);
         return true;
