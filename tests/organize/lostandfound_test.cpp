@@ -8,6 +8,7 @@
 #include "core/base/runloop.h"
 #include "organize/albums/albumsmanager.h"
 #include "platform/files/attributes.h"
+#include "support/otherfilesystem.h"
 
 #include <QDir>
 #include <gmock/gmock.h>
@@ -173,13 +174,14 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnes
                      downloads = make("Downloads", files).catalog;
     bench.move("Downloads/invoice.pdf", "Bills/invoice.pdf");
     bench.move("Downloads/statement.pdf", "Bills/statement.pdf");
+    bench.move("Downloads/contract.pdf", "Contracts/contract.pdf");
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // programs are faster
     bench.write("Downloads/invoice.pdf", "INVOICE.PDF"); // has the same size
     bench.setModified("Downloads/invoice.pdf", 1'700'000'000);
     bench.write("Downloads/letter.txt.new", "a longer letter");
     ASSERT_TRUE(QFile::remove(bench.path("Downloads/letter.txt")));
     bench.move("Downloads/letter.txt.new", "Downloads/letter.txt");
     bench.write("Downloads/statement.pdf", "the next statement");
-    bench.move("Downloads/contract.pdf", "Contracts/contract.pdf");
     bench.write("Downloads/contract.pdf", "the next contract");
     std::this_thread::sleep_for(std::chrono::milliseconds(1100));
     bench.move("Contracts/contract.pdf", "Bills/contract.pdf");
@@ -196,7 +198,7 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnes
 // Such as in a folder of backups, where unchanged files are hard links.
 TEST_F(LostAndFoundTests, FilesThatAnotherCatalogAlsoHasKeepTheirWords)
 {
-    const QStringList files = {"deleted.txt", "letter.txt", "report.txt"};
+    const QStringList files = {"deleted.txt", "letter.txt", "notes.txt", "report.txt"};
     const auto backUp = [&](const QString &from, const QString &to) {
         ASSERT_EQ(::link(qPrintable(bench.path(from)), qPrintable(bench.path(to))), 0);
     };
@@ -209,22 +211,43 @@ TEST_F(LostAndFoundTests, FilesThatAnotherCatalogAlsoHasKeepTheirWords)
     const CatalogRef home = make("Home", files).catalog;
     for (const QString &file : files)
         backUp("Home/" + file, "Backups/" + file);
+    ASSERT_TRUE(QFile::remove(bench.path("Backups/notes.txt")));
     const CatalogRef backups = bench.catalog(bench.request("Backups"));
     const QStringList before = shown();
     save("Home/letter.txt", "a longer letter");
     save("Home/report.txt", "a longer report");
     save("Home/report.txt", "a much longer report");
     backUp("Home/report.txt", "Backups/report 2.txt");
+    bench.move("Home/notes.txt", "Backups/notes.txt"); // as editors do that keep the old version
+    bench.write("Home/notes.txt", "longer notes");
     moveAway("Home/deleted.txt");
     for (const CatalogRef &catalog : {home, backups})
         ASSERT_EQ(bench.update(catalog).result, 0);
-    const QStringList edited = {"letter.txt", "report.txt"};
+    const QStringList edited = {"letter.txt", "notes.txt", "report.txt"};
     EXPECT_EQ(withWords(home, files), edited);
     EXPECT_EQ(withWords(backups, files), edited) << "both versions have the words";
     restore("Home/deleted.txt");
     ASSERT_EQ(bench.update(home).result, 0);
     EXPECT_EQ(withWords(home, files), files);
     EXPECT_EQ(shown(), before);
+}
+
+// Such as NTFS through FUSE, where a copy can look like the old file.
+TEST_F(LostAndFoundTests, EditedFilesKeepTheirWordsOnDisksWithoutCreationDates)
+{
+    OtherFileSystem disk;
+    disk.knowsBirths = false;
+    const QStringList photos = {"photo.jpg"};
+    for (const char *photo : {"Home/photo.jpg", "Copies/photo.jpg"})
+        writeOld(photo, "photo.jpg");
+    const CatalogRef copies = bench.catalog(bench.request("Copies")),
+                     home = make("Home", photos, false).catalog;
+    bench.write("Home/photo.jpg", "an edited photo");
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    ASSERT_TRUE(QFile::setPermissions(bench.path("Copies/photo.jpg"), QFile::ReadOwner));
+    for (const CatalogRef &catalog : {home, copies})
+        ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(withWords(home, photos), photos);
 }
 
 TEST_F(LostAndFoundTests, NobodyElseGetsTheWords)
@@ -264,8 +287,13 @@ TEST_F(LostAndFoundTests, NobodyElseGetsTheWords)
     const CatalogRef work = bench.catalog(bench.request("Work")),
                      project = make("Project", texts, false).catalog;
     writeOld("Work/plan.txt", "plan.txt");
-    for (const QString &text : texts)
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    ASSERT_TRUE(
+        QFile::setPermissions(bench.path("Work/license.txt"), QFile::ReadOwner)); // as if it had moved
+    for (const auto &[text, updated] : {std::pair("license.txt", 60), std::pair("plan.txt", -60)}) {
+        setUpdated(project, updated);
         ASSERT_EQ(dbCatItemFilesAreGone(project->id(), {recordAt(project, text).id}), 0);
+    }
     update(work);
     EXPECT_EQ(withWords(work, {}), QStringList());
 

@@ -21,6 +21,7 @@ public:
     quint64 renumbered = 0; // added to each file's inode number
     qint64 secondsPerTick = 0; // the resolution of file dates
     qint64 secondsAhead = 0; // how far the server's clock is ahead of ours
+    bool knowsBirths = true;
     bool canRefuseToReplace = true;
     bool canChangeFiles = true; // if false, only new files can be written
     bool acceptsAllNames = true; // if false, names with these characters get the error of exFAT through FUSE
@@ -43,6 +44,8 @@ public:
             found->stx_mtime.tv_sec -= found->stx_mtime.tv_sec % secondsPerTick;
             found->stx_mtime.tv_nsec = 0;
         }
+        if (!knowsBirths)
+            found->stx_mask &= ~unsigned(STATX_BTIME);
         return result;
     }
     int ftruncate(int file, off_t length) override

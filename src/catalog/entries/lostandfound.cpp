@@ -14,7 +14,8 @@
 #include <map>
 
 namespace {
-constexpr qint64 timeToSave = 1'000'000'000; // nanoseconds, until a program has copied or replaced a document
+constexpr qint64 second = 1'000'000'000; // in nanoseconds
+constexpr qint64 timeToSave = second; // until a program has copied or replaced a document
 
 // Finds lost items in a catalog.
 class LostSearch {
@@ -111,7 +112,7 @@ private:
     }
 
     // Catalogs get the numbers of such files only with the next update. Until then, a file's name must tell,
-    // and that it has been moved. A copy may have the same dates in the catalog.
+    // and that it has been moved since the old catalog was updated. A copy may have the same dates there.
     static bool hasOnlyName(const LostItem &lost)
     {
         return !lost.identity.number && lost.identity.isFile && lost.identity.created;
@@ -123,8 +124,10 @@ private:
             return hasNumber(lost.identity, now, item);
         const QByteArray path = fileSystemPath(dbGetCatalogItemPath(m_id, item.id()));
         platform::FileId file;
-        return ('/' + lost.path).endsWith('/' + item.nameOnDisk()) && platform::fileId(path, &file) == 0
-            && file.birth + timeToSave < platform::namesOfFile(path).changed;
+        if (!('/' + lost.path).endsWith('/' + item.nameOnDisk()) || platform::fileId(path, &file) != 0)
+            return false;
+        const qint64 moved = platform::namesOfFile(path).changed;
+        return file.birth + timeToSave < moved && moved / second >= lost.lastSeen;
     }
 
     bool hasNumber(const Identity &lost, const Identity &now, const ItemReader &item) const
@@ -185,8 +188,9 @@ int addTexts(ItemEditor &editor, const LostItem &lost)
 }
 
 // Whether this is an edited version that has replaced the old file, which was found by another name (a hard
-// link), such as in a folder of backups. The new one may already have other names there, too. Otherwise, the
-// system has dated both changes alike, unless people have moved the old file before this one came, or since.
+// link), such as in a folder of backups. The new one may already have other names there, too. Otherwise,
+// programs have put the old file aside in the same moment, but people have moved it before this one came, or
+// since. Without creation dates, nothing tells.
 bool mayBeEdited(const ItemReader &heir, const QByteArray &old)
 {
     const QByteArray path = fileSystemPath(dbGetCatalogItemPath(heir.snapshot().catalog()->id(), heir.id()));
@@ -195,8 +199,8 @@ bool mayBeEdited(const ItemReader &heir, const QByteArray &old)
         return false;
     const platform::FileNames now = platform::namesOfFile(path);
     const qint64 moved = platform::namesOfFile(old).changed;
-    return !Identity::of(heir.record()).isUnchanged(file) || now.areSeveral
-        || (file.birth < moved && moved < now.changed + timeToSave);
+    return !file.birth || !Identity::of(heir.record()).isUnchanged(file) || now.areSeveral
+        || (file.birth < moved + timeToSave && moved < now.changed + timeToSave);
 }
 
 // Nobody knew that the file had moved to another catalog, so a new one with its name has its texts and its

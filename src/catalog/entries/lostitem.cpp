@@ -3,6 +3,7 @@
 #include "catalog/versions/zonechange.h"
 #include "core/base/bytes.h"
 #include "core/stores/flexstore.h"
+#include "core/values/dates.h"
 
 namespace {
 constexpr quint64 magic = 0x5441564C4F535431; // "TAVLOST1"
@@ -35,6 +36,7 @@ LostItem LostItem::of(const ItemReader &item)
         if (const QByteArray value = catalog.fields().value(field); !value.isEmpty())
             lost.disk.insert(field, value);
     }
+    lost.lastSeen = unixTimeFromCivil(convMacDateTimeToCFDateRef(catalog.block().mCatalogUpdated));
     lost.path = pathOfLost(item);
     lost.identity = Identity::of(catalog.data(), item.id());
     lost.label = item.record().flags & ItemFlag::Label;
@@ -77,7 +79,7 @@ QByteArray encodeLostItems(const std::vector<LostItem> &items)
         const auto &[isFile, size, created, modified, number] = item.identity;
         ByteWriter facts;
         facts.u64(quint64(item.since)).u32(item.label).u8(isFile).u64(size);
-        facts.u32(created).u32(modified).u32(number).u64(0).u32(item.heir);
+        facts.u32(created).u32(modified).u32(number).u64(quint64(item.lastSeen)).u32(item.heir);
         add(factsField, facts.result());
         add(pathField, item.path.toUtf8());
         QByteArray reference;
@@ -110,7 +112,7 @@ std::optional<std::vector<LostItem>> decodeLostItems(QByteArrayView bytes)
             item.identity.created = facts.u32();
             item.identity.modified = facts.u32();
             item.identity.number = facts.u32();
-            facts.u64();
+            item.lastSeen = qint64(facts.u64());
             item.heir = facts.u32();
         } else if (field.field == pathField) {
             item.path = QString::fromUtf8(field.data);

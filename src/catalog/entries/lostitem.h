@@ -8,6 +8,7 @@
 // back.
 struct LostItem {
     qint64 since = 0; // when it was missed, in seconds since 1970
+    qint64 lastSeen = 0; // when its catalog was updated before that
     ItemReference reference; // what albums call it while it's missing; see asLost()
     CatalogFields disk; // what identifies its disk
     QString path; // see pathOfLost()
@@ -31,7 +32,7 @@ QString pathOfLost(const ItemReader &item);
 //    8  a chain of fields (flexDynArray). The fields of each item have the same ID:
 //         1, 2, 10     its texts (ItemField)
 //         0x10000      u64 since, u32 label, u8 whether it's a file, u64 size, u32 created, u32 modified,
-//                      u32 number, u64 0, u32 heir
+//                      u32 number, u64 last seen, u32 heir
 //         0x10001      its path
 //         0x10002      its reference, as in an album
 //         from 0x20000 what identifies its disk (CatalogField, plus 0x20000)
