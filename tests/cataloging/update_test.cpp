@@ -2,6 +2,7 @@
 
 #include "catalog/changes/itemchange.h"
 #include "catalog/contents/itemvalues.h"
+#include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogactions.h"
@@ -1206,6 +1207,7 @@ TEST(Update, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
         int updated, trip; // when the other copy and its folder "trip" were last changed, in seconds from now
         const char *facts;
         bool asks;
+        bool isDated = true; // whether the disk's driver knows when files were created
     } cases[] = {
         {"trip/new.jpg", day, 0, "", true},
         {"new.jpg", day, 0, "", true},
@@ -1215,11 +1217,12 @@ TEST(Update, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
         {"new/new.jpg", 0, 0, "", false},
         {"trip/new.jpg", day, 0, exFat, true},
         {"trip/new.jpg", 0, 0, exFat, false},
+        {"trip/new.jpg", day, 0, exFat, false, false}, // through FUSE, moving a file away leaves no date
         {"new/new.jpg", 0, 0, exFat, true}, // the top folder has no date that would tell
         {"new/new.jpg", day, 0, cloud, false}, // folders there keep their dates
         {"trip/new.jpg", 0, 0, otherSize, true},
     };
-    for (const auto &[photo, updated, trip, facts, asks] : cases) {
+    for (const auto &[photo, updated, trip, facts, asks, isDated] : cases) {
         SCOPED_TRACE(testing::Message() << photo << facts << ' ' << updated << ' ' << trip);
         Workbench bench;
         bench.writePhoto("trip/old.jpg");
@@ -1229,6 +1232,12 @@ TEST(Update, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
         const CatalogRef catalog = bench.catalog();
         annotate(catalog, photo, 3);
         setUpdated(catalog, updated);
+        const auto forgetDate = [](ItemEditor &editor) {
+            editor.record.created = 0;
+            return int(Result::Ok);
+        };
+        if (!isDated)
+            ASSERT_EQ(editItem(catalog->id(), recordAt(catalog, photo).id, forgetDate), 0);
 
         bench.mount(facts);
         QFile::remove(bench.path(photo));

@@ -397,7 +397,9 @@ bool PreviousVersion::isOlder(qint64 changed, quint32 folder) const
 
 bool PreviousVersion::isOlder(qint64 changed, const ItemRecord &missing) const
 {
-    if (!m_haveFolderDates && !m_isOnDisk)
+    // The exFAT driver for FUSE, which doesn't know creation dates either, leaves a folder its date when
+    // something is moved out of it.
+    if (!m_haveFolderDates && !(m_isOnDisk && missing.created))
         return false;
     // FAT and exFAT don't store a date for the top folder, so the system makes one up.
     const bool hasDate = m_haveFolderDates || missing.parent || !m_source.settings.sourceIsVolumeRoot;
