@@ -99,10 +99,13 @@ TEST_F(LostAndFoundTests, WhatIsRestoredFromTheTrashHasItsWordsAndPlacesInAlbums
     const struct {
         const char *what;
         const Update &missing, &found;
+        bool knowsBirths = true;
     } cases[] = {{"whole", whole, whole}, {"folder", folder, folder}, {"deleted here", deletion, whole},
-        {"deleted here, then folder", deletion, folder}};
-    for (const auto &[what, miss, find] : cases) {
+        {"deleted here, then folder", deletion, folder}, {"exFAT through FUSE", whole, whole, false}};
+    for (const auto &[what, miss, find, knowsBirths] : cases) {
         SCOPED_TRACE(what);
+        OtherFileSystem disk;
+        disk.knowsBirths = knowsBirths;
         const QString top = what;
         const CatalogRef catalog = make(top, paths).catalog;
         const QStringList before = shown();

@@ -12,6 +12,7 @@
 
 #include <QDateTime>
 #include <map>
+#include <ranges>
 
 namespace {
 constexpr qint64 second = 1'000'000'000; // in nanoseconds
@@ -47,11 +48,12 @@ public:
             return true;
         });
         std::vector<Found> found;
-        for (const auto &[_, alike] : m_wanted) {
+        for (const auto &[_, alike] : m_wanted | std::views::reverse) { // files first
             for (const Wanted &wanted : alike) {
-                if (wanted.inPlace || wanted.elsewhere.size() == 1)
-                    found.push_back(
-                        {wanted.item, wanted.inPlace ? wanted.inPlace : wanted.elsewhere.front()});
+                if (wanted.inPlace && isSure(*wanted.item, found))
+                    found.push_back({wanted.item, wanted.inPlace});
+                else if (!wanted.inPlace && wanted.elsewhere.size() == 1)
+                    found.push_back({wanted.item, wanted.elsewhere.front()});
             }
         }
         return found;
@@ -103,12 +105,21 @@ private:
         }
     }
 
-    // Photos of a burst can have the same size and dates, and exchange their names. And there is always a new
-    // folder "Scans", so the name of a folder isn't enough.
+    // Photos of a burst can have the same size and dates, and exchange their names.
     static bool mayBeInPlace(const Identity &lost, const Identity &now)
     {
-        return lost.number == now.number ? lost.isFile || lost.number || lost.created
-                                         : lost.isFile && !(lost.number && now.number);
+        return lost.number == now.number || (lost.isFile && !(lost.number && now.number));
+    }
+
+    // There is always a new folder "Scans", so its name isn't enough. If the disk tells nothing else, one of
+    // the old files must be in it again.
+    static bool isSure(const LostItem &lost, const std::vector<Found> &found)
+    {
+        return lost.identity.isFile || lost.identity.number || lost.identity.created
+            || std::ranges::any_of(found, [&](const Found &file) {
+                   return file.lost->reference.uuid == lost.reference.uuid
+                       && file.lost->path.startsWith(lost.path + '/');
+               });
     }
 
     // Catalogs get the numbers of such files only with the next update. Until then, a file's name must tell,
