@@ -137,9 +137,12 @@ static Result keepMissing(const ScanResult &scan, quint32 id)
         const ItemData before = withTextsInUtf8(scan.previous).data;
         MovedItems after =
             itemsAfter(scan.catalog, before, scan.previous.block.mCatalogUpdated, catalog->path(), now);
+        const auto find = [&](quint32 item) { // comparing both versions again would take long
+            return scan.changedIDs && !now.record(item) ? scan.changedIDs->value(item) : after.find(item);
+        };
         const ValuedItems valued(before, inAlbums);
-        missing = valued.missingIn(now, after);
-        replaced = valued.replacedIn(now, after);
+        missing = valued.missingIn(now, find);
+        replaced = valued.replacedIn(now, find);
         return int(Result::Ok);
     });
     // If somebody else has updated the catalog, this update is refused, and the IDs belong to other items

@@ -21,7 +21,7 @@ int prepareReplacement(const CatalogRef &old, ListedCatalog &listed, ScanResult 
         return error;
     std::vector<quint32> former;
     const int error = keepWrittenValues(scan.previous, old->path(), scan.catalog, &former);
-    return error ? error : keepIDs(former, scan);
+    return error ? error : keepIDs(former, false, scan);
 }
 
 static Result replaceCatalog(const CatalogRef &old, ListedCatalog &listed, Progress &progress)

@@ -17,12 +17,12 @@ QSet<quint32> itemsInAlbums(quint32 catalog, const Progress &progress)
     return answerOfMainThread([=] { return itemsInAlbums(catalog); }, progress).value_or(QSet<quint32>());
 }
 
-std::vector<quint32> ValuedItems::missingIn(const ItemData &now, MovedItems &items) const
+std::vector<quint32> ValuedItems::missingIn(const ItemData &now, const Find &find) const
 {
     std::vector<quint32> missing;
     memWalkDynArray(m_items.items, [&](quint64, const void *entry) {
         const auto &item = *static_cast<const ItemRecord *>(entry);
-        if (contain(item) && !items.find(item.id))
+        if (contain(item) && !find(item.id))
             missing.push_back(item.id);
         return true;
     });
@@ -43,13 +43,12 @@ static bool areDifferentFiles(const Identity &before, const Identity &now)
     return before.number && now.number ? !before.hasNumberOf(now) : before.size != now.size;
 }
 
-QHash<quint32, quint32> ValuedItems::replacedIn(const ItemData &now, MovedItems &items) const
+QHash<quint32, quint32> ValuedItems::replacedIn(const ItemData &now, const Find &find) const
 {
     QHash<quint32, quint32> replaced;
     memWalkDynArray(m_items.items, [&](quint64, const void *entry) {
         const auto &item = *static_cast<const ItemRecord *>(entry);
-        const ItemRecord *found =
-            item.isOneFile() && contain(item) ? now.record(items.find(item.id)) : nullptr;
+        const ItemRecord *found = item.isOneFile() && contain(item) ? now.record(find(item.id)) : nullptr;
         const bool isOther = found && !Identity::of(item).isUnchanged(Identity::of(*found))
             && areDifferentFiles(Identity::of(m_items, item.id), Identity::of(now, found->id));
         if (isOther || (found && isKnownToBeMissing(now, *found)))

@@ -24,12 +24,14 @@ public:
     bool exist() const { return existBeyond({}); }
     bool existBeyond(const std::vector<bool> &known) const { return countBeyond(known) > 0; }
     quint64 countBeyond(const std::vector<bool> &known) const; // items that aren't marked there by their IDs
+    // Finds an item after an update. Returns its new ID, or 0 if it's gone.
+    using Find = std::function<quint32(quint32 item)>;
     // Those that are gone after an update. Leaves out files that were replaced by others with the same size
     // and dates, because LostAndFound couldn't tell them apart.
-    std::vector<quint32> missingIn(const ItemData &now, MovedItems &items) const;
+    std::vector<quint32> missingIn(const ItemData &now, const Find &find) const;
     // Those whose files may be in another catalog now: new ones have taken their names, or nobody knows where
     // they are. But most of them were just replaced while people saved them. Returns what they are now.
-    QHash<quint32, quint32> replacedIn(const ItemData &now, MovedItems &items) const;
+    QHash<quint32, quint32> replacedIn(const ItemData &now, const Find &find) const;
 
 private:
     const ItemData &m_items;

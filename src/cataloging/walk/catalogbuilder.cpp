@@ -289,11 +289,16 @@ void CatalogBuilder::applyMark(const ArchiveMark &mark)
     memSetItem(m_build.data.items, mark.item - 1, &record);
 }
 
+void CatalogBuilder::applyMarks()
+{
+    for (const ArchiveMark &mark : std::exchange(m_archives, {}))
+        applyMark(mark);
+}
+
 quint64 CatalogBuilder::finish()
 {
     m_workers.finish();
     m_unread.sort();
-    for (const ArchiveMark &mark : m_archives)
-        applyMark(mark);
+    applyMarks();
     return sumUpFolders(m_build.data.items);
 }

@@ -36,6 +36,7 @@ public:
         QByteArray comment; // empty: the item keeps its own
     };
     void markAsArchive(ArchiveMark mark) { m_archives.push_back(std::move(mark)); }
+    void applyMarks(); // after the readers have finished
 
     // Waits for the readers, unless people cancel, and adds up the sizes of folders. Returns the total size.
     quint64 finish();

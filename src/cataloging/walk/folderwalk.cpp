@@ -59,11 +59,11 @@ int FolderWalk::run()
     m_leftOut << m_builder.unread();
     if (goesOn() && !m_builder.userDidCancel())
         m_result = rememberMissingFiles(m_build.data, m_missed.unclearFiles);
-    if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
-        m_result = settle();
     m_foundOnlyOthers = m_previous && goesOn() && findsOnlyOthers();
     if (m_isOlderDisk && !m_foundOnlyOthers && goesOn())
         m_missingOnOlderDisk = countMissingOnOlderDisk();
+    if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
+        m_result = settle();
     if (m_result == 0 && m_builder.userDidCancel())
         cancelAt(m_source.path);
     checkSource(); // the readers would find nothing in missing files
@@ -145,18 +145,33 @@ MovedItems FolderWalk::movedItems() const
         m_previous->updated()};
 }
 
-int FolderWalk::settle()
+// Comparing both versions takes long, so do it only when it's needed, and only once.
+MovedItems &FolderWalk::compared()
 {
-    std::optional<MovedItems> moved; // comparing both versions takes long, so do it only once
-    findFormerItems(moved);
-    const int error = m_previous->annotations().settle(
-        m_recognized, [&] { return moved ? std::move(*moved) : movedItems(); }, m_build.data);
-    return error ? error
-                 : m_previous->leftSidecars().keepValues(
-                     m_newcomers, [this] { return movedItems(); }, m_build.data);
+    if (!m_moved) {
+        m_builder.waitForReaders();
+        m_builder.applyMarks();
+        m_moved.emplace(movedItems());
+    }
+    return *m_moved;
 }
 
-void FolderWalk::findFormerItems(std::optional<MovedItems> &moved)
+int FolderWalk::settle()
+{
+    findFormerItems();
+    const auto takeComparison = [this] { // because the new version is changed next
+        MovedItems moved = std::move(compared());
+        m_moved.reset();
+        return moved;
+    };
+    int error = m_previous->annotations().settle(m_recognized, takeComparison, m_build.data);
+    if (!error)
+        error = m_previous->leftSidecars().keepValues(m_newcomers, takeComparison, m_build.data);
+    m_moved.reset();
+    return error;
+}
+
+void FolderWalk::findFormerItems()
 {
     const std::vector<quint32> &found = m_builder.formerItems();
     std::vector<bool> hasStayed(m_previous->data().nextItemID());
@@ -172,13 +187,15 @@ void FolderWalk::findFormerItems(std::optional<MovedItems> &moved)
     for (const quint32 item : m_newHere) // copies and hard links look as if the file had moved there
         m_formerItems[item] = hasStayed[found[item]] || isBackup(item) ? 0 : found[item];
     if (m_previous->annotations().needComparison(m_recognized, m_build.data))
-        compareFormerItems(moved.emplace(movedItems()));
+        compareFormerItems();
     else
         doubtEditedFiles();
 }
 
-void FolderWalk::compareFormerItems(MovedItems &moved)
+void FolderWalk::compareFormerItems()
 {
+    m_knowsAllFormer = true;
+    MovedItems &moved = compared();
     const ItemData &before = m_previous->data();
     const auto mayBeOther = m_previous->annotations().findDoubts(m_recognized);
     for (const quint32 item : m_doubtfulNow) {
@@ -233,7 +250,7 @@ void FolderWalk::doubtEditedFiles()
 
 // Other files can have the same names, such as the photos on another card of the same camera. So if no file
 // is unchanged, MovedItems tells whether people edited the old ones. It may be wrong about a few of them.
-bool FolderWalk::findsOnlyOthers() const
+bool FolderWalk::findsOnlyOthers()
 {
     if (m_foundUnchangedFile)
         return false;
@@ -255,22 +272,20 @@ bool FolderWalk::findsOnlyOthers() const
     const std::vector<quint32> recognized = filesAmong(m_recognized.items);
     for (const quint32 file : recognized)
         found[file] = false;
-    MovedItems moved = movedItems();
-    m_previous->findMoved(0, moved, found);
+    m_previous->findMoved(0, compared(), found);
     const size_t known = filesAmong(found).size();
     const auto replaced =
         size_t(std::ranges::count_if(recognized, [&](quint32 file) { return !found[file]; }));
     return (known == 0 || replaced > known) && valued.existBeyond(found);
 }
 
-quint64 FolderWalk::countMissingOnOlderDisk() const
+quint64 FolderWalk::countMissingOnOlderDisk()
 {
     const ValuedItems valued(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress));
     std::vector<bool> found = m_recognized.items;
     if (!valued.existBeyond(found))
         return 0;
-    MovedItems moved = movedItems();
-    m_previous->findMoved(0, moved, found);
+    m_previous->findMoved(0, compared(), found);
     return valued.countBeyond(found);
 }
 
@@ -281,24 +296,16 @@ void FolderWalk::keepMissing()
     const std::vector<quint32> renamed = m_previous && goesOn() ? maybeRenamed() : std::vector<quint32>();
     if ((m_empty.empty() && renamed.empty()) || !goesOn())
         return;
-    std::optional<MovedItems> moved;
+    const quint32 count = m_builder.count();
     const ValuedItems valued(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress));
-    keepEmptied(valued, moved);
-    keepUnclear(valued, renamed, moved);
-}
-
-// Compares both versions when first needed, because that takes long.
-MovedItems &FolderWalk::comparedSoFar(std::optional<MovedItems> &moved)
-{
-    if (!moved) {
-        m_builder.waitForReaders();
-        moved.emplace(movedItems());
-    }
-    return *moved;
+    keepEmptied(valued);
+    keepUnclear(valued, renamed);
+    if (m_builder.count() > count)
+        m_moved.reset(); // it doesn't know the items that were kept
 }
 
 // An empty folder may just be waiting for a sync client. Or its contents were moved.
-void FolderWalk::keepEmptied(const ValuedItems &valued, std::optional<MovedItems> &moved)
+void FolderWalk::keepEmptied(const ValuedItems &valued)
 {
     std::vector<bool> found = m_recognized.items;
     const auto losesSome = [&](const FoundFolder &folder) {
@@ -307,7 +314,7 @@ void FolderWalk::keepEmptied(const ValuedItems &valued, std::optional<MovedItems
     for (const auto &[folder, item] : m_empty) {
         if (!goesOn() || !losesSome(*folder))
             continue;
-        m_previous->findMoved(*folder->previous, comparedSoFar(moved), found);
+        m_previous->findMoved(*folder->previous, compared(), found);
         if (!losesSome(*folder))
             continue;
         tellOfKept(
@@ -346,22 +353,21 @@ std::vector<quint32> FolderWalk::maybeRenamed() const
 }
 
 // If several renamed files look the same, such as disk images, nobody can tell which items they were.
-void FolderWalk::keepUnclear(
-    const ValuedItems &valued, const std::vector<quint32> &missing, std::optional<MovedItems> &moved)
+void FolderWalk::keepUnclear(const ValuedItems &valued, const std::vector<quint32> &missing)
 {
     for (const quint32 id : missing) {
         const ItemRecord &before = *m_previous->data().record(id);
         const bool isKept = id < m_recognized.items.size() && m_recognized.items[id]; // in an empty folder
         if (!goesOn() || isKept || !valued.contain(before))
             continue;
-        MovedItems &compared = comparedSoFar(moved);
-        if (compared.find(id) || !(compared.isUnclear(id) || isKnownToBeMissing(m_previous->data(), before)))
+        MovedItems &moved = compared();
+        if (moved.find(id) || !(moved.isUnclear(id) || isKnownToBeMissing(m_previous->data(), before)))
             continue;
         quint32 folder = before.parent;
-        while (folder && !compared.find(folder))
+        while (folder && !moved.find(folder))
             folder = m_previous->data().record(folder)->parent;
         FoundEntry entry = m_previous->asItWas(before);
-        add(entry, *m_top, folder ? compared.find(folder) : 0);
+        add(entry, *m_top, folder ? moved.find(folder) : 0);
         m_missed.unclearFiles.push_back(entry.record.id);
     }
     if (!m_missed.unclearFiles.empty())

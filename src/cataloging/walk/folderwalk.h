@@ -37,6 +37,8 @@ public:
     // What each item used to be in the catalog that is being updated, by its ID; 0 for new ones. Empty if
     // the update didn't get to its end.
     const std::vector<quint32> &formerItems() const { return m_formerItems; }
+    // Whether these include all edited files. That takes longer, so it depends on what people would miss.
+    bool knowsAllFormer() const { return m_knowsAllFormer; }
 
 private:
     bool open(FoundFolder &folder);
@@ -46,20 +48,19 @@ private:
     void add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     void noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32 item);
     void keepMissing();
-    MovedItems &comparedSoFar(std::optional<MovedItems> &moved);
-    void keepEmptied(const ValuedItems &valued, std::optional<MovedItems> &moved);
+    void keepEmptied(const ValuedItems &valued);
     std::vector<quint32> maybeRenamed() const;
-    void keepUnclear(
-        const ValuedItems &valued, const std::vector<quint32> &missing, std::optional<MovedItems> &moved);
+    void keepUnclear(const ValuedItems &valued, const std::vector<quint32> &missing);
     void tellOfKept(const QString &line) const;
     void addAsBefore(FoundFolder &folder, quint32 item, const std::vector<bool> &found);
     MovedItems movedItems() const;
+    MovedItems &compared();
     int settle();
-    void findFormerItems(std::optional<MovedItems> &moved);
-    void compareFormerItems(MovedItems &moved);
+    void findFormerItems();
+    void compareFormerItems();
     void doubtEditedFiles();
-    bool findsOnlyOthers() const;
-    quint64 countMissingOnOlderDisk() const;
+    bool findsOnlyOthers();
+    quint64 countMissingOnOlderDisk();
     void meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     void offerArchive(const FoundEntry &entry, const FoundFolder &folder);
     bool isRepeatedBackup(const FoundEntry &entry);
@@ -94,6 +95,8 @@ private:
     std::vector<quint32> m_doubtfulNow; // the same, but by their new IDs, and with folders
     std::vector<quint32> m_newHere; // items that seem to have moved, by their new IDs
     std::vector<quint32> m_formerItems;
+    bool m_knowsAllFormer = false;
+    std::optional<MovedItems> m_moved; // see compared()
     bool m_foundNewFile = false, m_foundUnchangedFile = false, m_foundOnlyOthers = false;
     bool m_isOlderDisk = false; // see FoundFolder::isOlder
     quint64 m_missingOnOlderDisk = 0;

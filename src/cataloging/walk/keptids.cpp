@@ -1,5 +1,7 @@
 #include "cataloging/walk/keptids.h"
 
+#include "catalog/contents/itemvalues.h"
+
 #include <algorithm>
 #include <cstring>
 #include <limits>
@@ -23,15 +25,32 @@ static IDs idsOf(const ItemData &now, const std::vector<quint32> &former, quint3
     return ids;
 }
 
-// Whether nothing has changed, although the items are in another order. Most updates find that, and then
-// there is no need to sort a million items.
-static bool haveOnlyOtherOrder(const ItemData &before, const ItemData &now, const IDs &ids)
+// Leaves values alone that are as before.
+static int store(const ItemValues &values, quint32 item, flexDynArray &fields)
 {
-    if (before.count() != now.count() || memGetFlexCount(before.fields) != memGetFlexCount(now.fields))
-        return false;
+    const ItemValues before = itemValues(fields, item);
+    int error = 0;
+    for (const auto &[field, value] : before.asKeyValueRange()) {
+        if (!error && !values.contains(field))
+            error = memDeleteOneFlexDynArrayItem(fields, item, field);
+    }
+    for (const auto &[field, value] : values.asKeyValueRange()) {
+        if (!error && !(before.contains(field) && before.value(field) == value))
+            error = memChangeFlexData(fields, item, field, quint64(value.size()), value.constData());
+    }
+    return error;
+}
+
+// Brings the items into the order of their IDs. Most are as before, so this only changes the others in a copy
+// of the old version. Sorting a million items would take longer and need more memory.
+static int renumber(const ItemData &before, ItemData &now, const IDs &ids)
+{
+    dynArray items = before.items;
+    flexDynArray fields = before.fields;
+    std::vector<bool> isThere(before.nextItemID());
     flexDynArray::const_iterator field = now.fields.begin(), fieldBefore = before.fields.begin();
     quint64 place = 0; // in `before`
-    bool areSame = true;
+    int error = 0;
     memWalkDynArray(now.items, [&](quint64, const void *entry) {
         ItemRecord item = *static_cast<const ItemRecord *>(entry);
         const quint32 number = item.id;
@@ -39,70 +58,48 @@ static bool haveOnlyOtherOrder(const ItemData &before, const ItemData &now, cons
         item.parent = ids[item.parent];
         const ItemRecord *old = before.recordAt(place);
         if (!old || old->id != item.id) { // otherwise, both have the same neighbors
-            areSame = memGetItemIndexFromID(before.items, item.id, &place) == 0;
-            old = before.recordAt(place);
+            old = memGetItemIndexFromID(before.items, item.id, &place) ? nullptr : before.recordAt(place);
             fieldBefore = before.fields.from(item.id);
         }
-        areSame = areSame && memcmp(old, &item, sizeof item) == 0;
-        for (; areSame && field != now.fields.end() && field->id == number; ++field, ++fieldBefore)
-            areSame = fieldBefore != before.fields.end() && fieldBefore->id == item.id
-                && fieldBefore->field == field->field && fieldBefore->data == field->data;
+        if (!old)
+            error = memAppendItem(items, &item);
+        else if (memcmp(old, &item, sizeof item) != 0)
+            error = memSetItem(items, place, &item);
+        if (old)
+            isThere[item.id] = true;
         ++place;
-        return areSame;
+
+        bool areSame = true;
+        const auto isNextBefore = [&] {
+            return fieldBefore != before.fields.end() && fieldBefore->id == item.id;
+        };
+        for (; field != now.fields.end() && field->id == number; ++field) {
+            areSame = areSame && isNextBefore() && fieldBefore->field == field->field
+                && fieldBefore->data == field->data;
+            if (areSame)
+                ++fieldBefore;
+        }
+        areSame = areSame && !isNextBefore();
+        while (isNextBefore())
+            ++fieldBefore;
+        if (!areSame && !error)
+            error = store(itemValues(now.fields, number), item.id, fields);
+        return error == 0;
     });
-    return areSame && field == now.fields.end();
-}
-
-// The numbers of the items, in the order of their IDs.
-static std::vector<quint32> inOrder(const IDs &ids)
-{
-    std::vector<std::pair<quint32, quint32>> order;
-    order.reserve(ids.size());
-    for (quint32 number = 1; number < ids.size(); ++number)
-        order.emplace_back(ids[number], number);
-    std::ranges::sort(order);
-    std::vector<quint32> numbers;
-    numbers.reserve(order.size());
-    for (const auto &[id, number] : order)
-        numbers.push_back(number);
-    return numbers;
-}
-
-static int renumber(flexDynArray &fields, const IDs &ids, const std::vector<quint32> &order)
-{
-    flexDynArray sorted;
-    int error = memNewFlexDynArray(sorted, memGetFlexCount(fields));
-    flexDynArray::const_iterator field = fields.begin();
-    quint32 last = 0;
-    for (const quint32 number : order) {
-        if (number != last + 1) // otherwise, it's the next one already
-            field = fields.from(number);
-        for (; !error && field != fields.end() && field->id == number; ++field)
-            error = memAddFlexDataAtEnd(
-                sorted, ids[number], field->field, quint64(field->data.size()), field->data.data());
-        last = number;
-    }
-    fields = sorted;
+    memWalkDynArray(before.items, [&](quint64, const void *entry) {
+        const quint32 id = static_cast<const ItemRecord *>(entry)->id;
+        if (!error && !isThere[id] && (error = memGetItemIndexFromID(items, id, &place)) == 0) {
+            error = memDeleteOneItem(items, place);
+            memDeleteAllFlexData(fields, id);
+        }
+        return error == 0;
+    });
+    now.items = items;
+    now.fields = fields;
     return error;
 }
 
-static int renumber(ItemData &data, const IDs &ids)
-{
-    const std::vector<quint32> order = inOrder(ids);
-    dynArray sorted;
-    int error = memNewDynArrayOf<ItemRecord>(sorted, order.size());
-    for (const quint32 number : order) {
-        ItemRecord item = *data.recordAt(number - 1);
-        item.id = ids[number];
-        item.parent = ids[item.parent];
-        if (!error)
-            error = memAppendItem(sorted, &item);
-    }
-    data.items = sorted;
-    return error ? error : renumber(data.fields, ids, order);
-}
-
-int keepIDs(const std::vector<quint32> &former, ScanResult &scan)
+int keepIDs(const std::vector<quint32> &former, bool isComplete, ScanResult &scan)
 {
     ItemData &now = scan.catalog.data;
     const quint32 firstNew = scan.previous.data.nextItemID();
@@ -112,9 +109,14 @@ int keepIDs(const std::vector<quint32> &former, ScanResult &scan)
     scan.catalog.firstNewID = firstNew;
     if (std::ranges::max(ids) < firstNew - 1)
         now.highestUsedID = firstNew - 1;
+    if (isComplete)
+        scan.changedIDs.emplace();
     bool areSame = true;
-    for (quint32 number = 0; areSame && number < ids.size(); ++number)
-        areSame = ids[number] == number;
+    for (quint32 number = 0; number < ids.size(); ++number) {
+        areSame = areSame && ids[number] == number;
+        if (isComplete && former[number] && former[number] != ids[number])
+            scan.changedIDs->insert(former[number], ids[number]);
+    }
     if (areSame)
         return 0;
     scan.catalog.blocks->renumber(ids);
@@ -128,9 +130,5 @@ int keepIDs(const std::vector<quint32> &former, ScanResult &scan)
     scan.catalogSets = sets;
     for (std::vector<quint32> *items : {&scan.missed.emptyFolders, &scan.missed.unclearFiles})
         std::ranges::transform(*items, items->begin(), [&](quint32 item) { return ids[item]; });
-    if (error || !haveOnlyOtherOrder(scan.previous.data, now, ids))
-        return error ? error : renumber(now, ids);
-    now.items = scan.previous.data.items;
-    now.fields = scan.previous.data.fields;
-    return 0;
+    return error ? error : renumber(scan.previous.data, now, ids);
 }

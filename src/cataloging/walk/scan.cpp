@@ -124,7 +124,7 @@ static int scanInto(const catSettingsBlock &request, Progress &progress, ScanRes
     scan.catalog.data = build.data;
     scan.catalog.blocks = std::move(build.blocks);
     if (!walk.formerItems().empty()) {
-        if (const int error = keepIDs(walk.formerItems(), scan))
+        if (const int error = keepIDs(walk.formerItems(), walk.knowsAllFormer(), scan))
             return error;
     }
     if (request.isUpdate)

@@ -23,6 +23,8 @@ struct ScanResult {
     QStringList lostTexts; // names of files whose texts only the catalog still has; see keepLastTexts()
     bool foundOnlyOthers = false;
     quint64 missingOnOlderDisk = 0;
+    // For an update: the new IDs of items that couldn't keep theirs, if it's known what has become of each.
+    std::optional<QHash<quint32, quint32>> changedIDs;
 };
 
 // Catalogs a volume or folder. Takes long, so call it on a background thread. When it returns, its helper
