@@ -31,7 +31,7 @@ std::vector<Scan> read(const std::vector<ComparedItem> &items)
     for (const ComparedItem &item : items)
         scans.push_back({item, item.picture()});
     onAllCores(scans.size(), [&](size_t i) {
-        scans[i].picture = imageFromData(scans[i].thumbnail, 4 * GrayPicture::longestSide);
+        scans[i].picture = imageFromData(scans[i].thumbnail, 2 * GrayPicture::longestSide);
         scans[i].size = scans[i].item.shot().size;
         scans[i].side = std::max(scans[i].size.width(), scans[i].size.height());
     });
