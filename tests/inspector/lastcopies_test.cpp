@@ -151,13 +151,23 @@ TEST_F(LastCopies, StayIfTheirDuplicateIsTheSameFileUnderAnotherName)
     EXPECT_EQ(onDisk().size(), 3);
 }
 
-// Overlapping shares and pools of disks give files other numbers than the disk itself.
+// Overlapping shares and pools of disks give files other numbers than the disk itself. When a file has left
+// the first disk of a pool, one with the same path on the second disk takes its place.
 TEST_F(LastCopies, StayIfTheirDuplicateIsTheSameFileOnAnotherMount)
 {
     struct Pool : platform::FileLayer {
+        static QByteArray onDisk(const char *path)
+        {
+            const bool isOnFirst = ::access(path, F_OK) == 0;
+            return isOnFirst ? QByteArray(path) : QByteArray(path).replace("/pool/", "/second disk/");
+        }
+        int open(const char *path, int flags, mode_t mode) override
+        {
+            return FileLayer::open(onDisk(path), flags, mode);
+        }
         int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
         {
-            const int answer = FileLayer::look(folder, path, flags, wanted, found);
+            const int answer = FileLayer::look(folder, onDisk(path), flags, wanted, found);
             const QString item =
                 *path ? path : QFile::symLinkTarget("/proc/self/fd/" + QString::number(folder));
             found->stx_ino += item.contains("/pool") ? 1'000'000 : 0;
@@ -165,6 +175,7 @@ TEST_F(LastCopies, StayIfTheirDuplicateIsTheSameFileOnAnotherMount)
         }
     };
     bench.write("tin/trip/photo", "12345");
+    bench.write("second disk/a", "not same");
     bench.write("pool/");
     const QByteArray tin = QFile::encodeName(bench.path("tin")), pool = QFile::encodeName(bench.path("pool"));
     if (!hasPrivateMounts() || ::mount(tin.constData(), pool.constData(), nullptr, MS_BIND, nullptr) != 0)

@@ -8,23 +8,14 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
-#include <map>
 #include <optional>
 
 namespace {
 using GoesOn = std::function<bool(quint64 moreBytes)>;
 
-struct ItemInTree {
-    platform::FileId file;
-    std::string linkTarget;
-
-    bool operator==(const ItemInTree &) const = default;
-};
-using Tree = std::map<QByteArray, ItemInTree>; // by path relative to the top folder, which is ""
-
-std::optional<ItemInTree> itemAt(const QByteArray &path)
+std::optional<ItemOnDisk> itemAt(const QByteArray &path)
 {
-    ItemInTree item;
+    ItemOnDisk item;
     std::error_code error;
     if (platform::fileId(path, &item.file) != 0
         || (item.file.isRegular() && platform::currentFileId(path, &item.file) != 0))
@@ -34,10 +25,11 @@ std::optional<ItemInTree> itemAt(const QByteArray &path)
     return error ? std::nullopt : std::optional(item);
 }
 
-bool addToTree(const QByteArray &top, const QByteArray &inside, Tree *tree)
+// Adds everything at `top`, by path relative to it.
+bool addToTree(const QByteArray &top, const QByteArray &inside, ItemsOnDisk *tree)
 {
     const QByteArray path = top + inside;
-    const std::optional<ItemInTree> item = itemAt(path);
+    const std::optional<ItemOnDisk> item = itemAt(path);
     std::vector<platform::FolderItem> children;
     if (!item || (item->file.isFolder() && platform::listFolder(path, &children) != 0))
         return false;
@@ -47,7 +39,7 @@ bool addToTree(const QByteArray &top, const QByteArray &inside, Tree *tree)
 }
 
 // What the file system says is enough to tell most files apart.
-bool mayBeCopy(const ItemInTree &item, const ItemInTree &other)
+bool mayBeCopy(const ItemOnDisk &item, const ItemOnDisk &other)
 {
     if (item.file.isFolder())
         return other.file.isFolder();
@@ -55,16 +47,6 @@ bool mayBeCopy(const ItemInTree &item, const ItemInTree &other)
         return other.file.isLink() && item.linkTarget == other.linkTarget;
     return item.file.isRegular() && other.file.isRegular() && item.file.size == other.file.size
         && !item.file.sameFile(other.file);
-}
-
-// Finds everything at `top`. Returns false if something there has no item at `copyTop` that may be its copy.
-bool findCopies(const QByteArray &top, const QByteArray &copyTop, Tree *items, Tree *copies)
-{
-    return addToTree(top, {}, items) && std::ranges::all_of(*items, [&](const auto &known) {
-        const auto &[inside, item] = known;
-        const std::optional<ItemInTree> copy = itemAt(copyTop + inside);
-        return copy && mayBeCopy(item, *copy) && copies->emplace(inside, *copy).second;
-    });
 }
 
 bool haveSameBytes(int one, int other, quint64 size, const GoesOn &goesOn)
@@ -101,30 +83,36 @@ bool haveSameContent(const QByteArray &one, const QByteArray &other, quint64 siz
 }
 }
 
-bool feHasCopy(const QString &path, const QString &copy, const GoesOn &goesOn)
+bool feHasCopy(const QString &path, const QString &copy, const GoesOn &goesOn, ItemsOnDisk *comparedWith)
 {
     const QByteArray top = fileSystemPath(path), copyTop = fileSystemPath(copy);
     if (top.isNull() || copyTop.isNull() || (top + '/').startsWith(copyTop + '/')
         || copyTop.startsWith(top + '/')) // one would be deleted with the other
         return false;
-    Tree items, copies, itemsAfterwards;
-    if (!findCopies(top, copyTop, &items, &copies))
+    ItemsOnDisk items, copies, itemsAfterwards;
+    const auto findCopy = [&](const auto &known) {
+        const QByteArray place = copyTop + known.first;
+        const std::optional<ItemOnDisk> found = itemAt(place);
+        return found && mayBeCopy(known.second, *found) && copies.emplace(place, *found).second;
+    };
+    if (!addToTree(top, {}, &items) || !std::ranges::all_of(items, findCopy))
         return false;
     for (const auto &[inside, item] : items) {
         if (item.file.isRegular() && !haveSameContent(top + inside, copyTop + inside, item.file.size, goesOn))
             return false;
     }
-    // Comparing may have taken an hour. New files in the copy's folder don't matter, but nothing else may
-    // have changed.
-    const auto isAsBefore = [&](const auto &known) {
-        return known.second.file.isFolder() || itemAt(copyTop + known.first) == known.second;
-    };
-    return addToTree(top, {}, &itemsAfterwards) && itemsAfterwards == items
-        && std::ranges::all_of(copies, isAsBefore);
+    // Comparing may have taken an hour.
+    if (!addToTree(top, {}, &itemsAfterwards) || itemsAfterwards != items || !feAreAsBefore(copies))
+        return false;
+    if (comparedWith)
+        comparedWith->merge(copies);
+    return true;
 }
 
-bool feCopyRemains(const QString &inTrash, const QString &copy)
+bool feAreAsBefore(const ItemsOnDisk &items)
 {
-    Tree items, copies;
-    return findCopies(fileSystemPath(inTrash), fileSystemPath(copy), &items, &copies);
+    return std::ranges::all_of(items, [](const auto &known) {
+        const std::optional<ItemOnDisk> now = itemAt(known.first);
+        return now && (now == known.second || (now->file.isFolder() && known.second.file.isFolder()));
+    });
 }

@@ -361,7 +361,7 @@ Result trashOriginal(quint32 catalog, const Entry &entry, ChosenDuplicates &dupl
         gone.clear();
         if (const Result error = removal.trash(catalog, entry.item, path, &gone))
             return error;
-        if (!duplicates.copiesRemain(member, removal.lastInTrash(), progress))
+        if (!duplicates.copiesRemain(member, progress))
             return removal.putBackLast();
     }
     items->insert(items->end(), gone.begin(), gone.end());

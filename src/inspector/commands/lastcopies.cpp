@@ -8,7 +8,6 @@
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/serverwork.h"
-#include "core/files/copycheck.h"
 #include "core/files/fileengine.h"
 #include "core/files/filelookups.h"
 #include "inspector/commands/commands.texts.h"
@@ -264,10 +263,9 @@ ChosenDuplicates::Fate ChosenDuplicates::fateOf(File &file, const std::function<
         const auto isMissing = [&](const QString &note) { return missing.contains(note); };
         if (hasCopy && std::ranges::none_of(notes, isMissing))
             continue;
-        if (isThere && !feHasCopy(file.path, copy.path, goesOn))
+        if (isThere && !feHasCopy(file.path, copy.path, goesOn, &file.comparedWith))
             continue;
         hasCopy = true;
-        file.comparedWith << copy.path;
         std::erase_if(missing, [&](const QString &note) { return notes.contains(note); });
         if (missing.empty())
             return Fate::Goes;
@@ -313,17 +311,13 @@ void ChosenDuplicates::keep(File &file, Fate fate)
         m_copies[file.group].push_back({file.path, file.notes});
 }
 
-bool ChosenDuplicates::copiesRemain(
-    const DuplicateMember &entry, const QString &inTrash, PanelProgress &progress)
+bool ChosenDuplicates::copiesRemain(const DuplicateMember &entry, PanelProgress &progress)
 {
     const auto found = m_fileOf.find(entry);
     if (found == m_fileOf.end())
         return true;
     File &file = m_files[found->second];
-    const auto look = [&](Progress &) {
-        return int(std::ranges::all_of(
-            file.comparedWith, [&](const QString &copy) { return feCopyRemains(inTrash, copy); }));
-    };
+    const auto look = [&](Progress &) { return int(feAreAsBefore(file.comparedWith)); };
     const bool remain = runJob(progress, look, {unnoticed});
     if (!remain)
         keep(file, Fate::HasNoCopy);

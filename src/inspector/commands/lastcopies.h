@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/files/copycheck.h"
 #include "inspector/commands/copynotes.h"
 
 #include <map>
@@ -30,7 +31,7 @@ public:
 
     // Call this right after that file went to the Trash. Returns false if a copy has gone with it, because
     // both were the same file. Then restore it.
-    bool copiesRemain(const DuplicateMember &entry, const QString &inTrash, PanelProgress &progress);
+    bool copiesRemain(const DuplicateMember &entry, PanelProgress &progress);
 
     // Call this before a Redo. These items were restored, perhaps with new IDs, and must be compared again.
     void expectAgain(const ItemList &items);
@@ -53,7 +54,7 @@ private:
         CopyNotes notes;
         size_t group = 0;
         Fate fate = Fate::Unknown;
-        QStringList comparedWith = {}; // copies that together have everything
+        ItemsOnDisk comparedWith = {}; // copies that together have everything
     };
 
     void addFile(const VextalItemDuplicate &anyOfGroup, const DuplicateMember &member, const QString &path,

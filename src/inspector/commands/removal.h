@@ -29,7 +29,6 @@ public:
     // gone.
     Result trash(quint32 catalog, quint32 item, const QString &path, std::vector<quint32> *items);
     Result putBackLast(); // restores what trash() has just moved
-    const QString &lastInTrash() const { return m_originals.back().files.front().inTrash; }
     // Call this before you remove these items from their catalog; see settleInTrash().
     Result settle(quint32 catalog) const;
     bool hasTrashed(const QString &path) const; // perhaps with its folder
