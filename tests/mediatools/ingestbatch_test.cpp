@@ -338,6 +338,20 @@ TEST_F(IngestBatches, GoOnWithCopiesThatACrashHasLeftUnfinished)
     EXPECT_EQ(contentOf(leftovers[0]), finished);
 }
 
+TEST_F(IngestBatches, LeaveTheUnfinishedCopiesOfAnotherImportAlone)
+{
+    for (const char *name : {"IMG_1.JPG", "IMG_2.JPG", "IMG_3.JPG", "IMG_4.JPG", "IMG_5.JPG"})
+        addPhoto(QString("card/DCIM/100/") + name);
+    IngestOrder order = orderOfAll();
+    order.addsImageIds = true;
+    UnseenProgress progress;
+    const auto importAgain = [&](const IngestFile &file) {
+        EXPECT_TRUE(file.name != "IMG_1.JPG" || run(order).isComplete());
+    };
+    EXPECT_TRUE(ingest(order, progress, importAgain).isComplete());
+    EXPECT_EQ(copies().size(), 10);
+}
+
 TEST_F(IngestBatches, KnowCopiesThatWereRenamedAndMovedInThisProgram)
 {
     const Installed<FollowedCopies> follows;

@@ -23,6 +23,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QUuid>
+#include <atomic>
 #include <deque>
 #include <future>
 
@@ -88,6 +89,7 @@ public:
         , m_earlier(order.device)
     {
     }
+    ~Batch() { --s_running; }
 
     IngestPlan plan();
     void take(const IngestDownloads::Download &download);
@@ -106,6 +108,8 @@ private:
     std::shared_future<QString> lastWithNameOf(const QString &path) const;
     void finish(Copy &copy);
 
+    static inline std::atomic<int> s_running = 0;
+    const bool m_isAlone = s_running++ == 0; // there are two windows for imports
     const IngestOrder &m_order;
     const std::function<void(const IngestFile &)> &m_arrived;
     const NameTemplate m_template;
@@ -119,7 +123,9 @@ private:
 IngestPlan Batch::plan()
 {
     const bool renames = !m_order.nameTemplate.isEmpty();
-    IngestPlan plan{.changesCopies = renames || m_order.writesMetadata(), .earlier = &m_earlier};
+    IngestPlan plan{.changesCopies = renames || m_order.writesMetadata(),
+        .finishesCopies = m_isAlone,
+        .earlier = &m_earlier};
     if (renames)
         plan.nameFor = [this](const IngestFile &file, const QString &copy) {
             const VextalItemCapture item({file.name, copy, file.created, file.captured, file.maker,

@@ -160,11 +160,11 @@ bool IngestDownloads::Private::isSameAs(const Job &job, const QString &path) con
 // Returns the path of a copy in the folder, perhaps under another name; null if there is none.
 QString IngestDownloads::Private::usableCopyOf(const Job &job) const
 {
-    using State = ImportedCopies::State;
     if (!plan.earlier)
         return {};
     const auto [state, path] = plan.earlier->find(job.file, job.folder.path());
-    const bool isUsable = state == State::Unfinished || (state == State::Finished && isSameAs(job, path));
+    const bool isUnfinished = state == ImportedCopies::State::Unfinished;
+    const bool isUsable = (isUnfinished && plan.finishesCopies) || isSameAs(job, path);
     return isUsable ? job.folder.path() + path.sliced(path.lastIndexOf('/')) : QString();
 }
 

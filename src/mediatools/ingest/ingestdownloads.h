@@ -9,8 +9,10 @@
 struct IngestPlan {
     // Returns a new name for a file that was copied to this path. Null if files keep their names.
     std::function<QString(const IngestFile &, const QString &copy)> nameFor = {};
-    // If false, the same file isn't copied to a folder twice. If true, only unfinished copies are used.
+    // If false, the same file isn't copied to a folder twice.
     bool changesCopies = false;
+    // Whether to go on with unfinished copies. While another import is running, they may be its own.
+    bool finishesCopies = false;
     const ImportedCopies *earlier = nullptr; // null if copies aren't remembered
 };
 
