@@ -414,8 +414,14 @@ TEST_F(Copiers, APairThatIsReplacedGoesOnSharingItsSidecar)
     }
     bench.update(stored);
     bench.answer = AlertAnswer::ThirdButton;
+    copy({"p.jpg"});
+    EXPECT_THAT(arrived(), ElementsAre("p.jpg=new", "p.tif=old", "p.tif.xmp=old", "p.xmp=new"));
     copy({"p.jpg", "p.tif"});
     EXPECT_THAT(arrived(), ElementsAre("p.jpg=new", "p.tif=new", "p.xmp=new"));
+    bench.write("p.jpg", "another photo");
+    QFile::remove(bench.path("p.xmp"));
+    copy({"p.jpg"});
+    EXPECT_THAT(arrived(), ElementsAre("p.jpg=another photo", "p.tif=new", "p.tif.xmp=new"));
 }
 
 TEST_F(Copiers, ATextThatIsReplacedLeavesTheSidecarOfAPhotoAlone)

@@ -49,27 +49,36 @@ QStringList othersWithNameOf(const QString &sidecar, const QString &file)
     return others;
 }
 
-bool isUsedByAnother(const QString &sidecar, const QString &file)
+QStringList othersThatUse(const QString &sidecar, const QString &file)
 {
     if (sidecar == companionOfMac(file))
-        return false;
+        return {};
     const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
     const bool hasMoved = !feFileExists(file); // until then, a JPEG didn't use the sidecar of its raw photo
-    return std::ranges::any_of(othersWithNameOf(sidecar, file), [&](const QString &other) {
+    QStringList others = othersWithNameOf(sidecar, file);
+    others.removeIf([&](const QString &other) {
         const QString own = other + extension; // if there are two, readers use this one
-        return sidecarsThatFollow(other).contains(sidecar) && (own == sidecar || !feFileExists(own))
-            && !(hasMoved && ask<Sidecars>()->needsItMore(file, other));
+        return !sidecarsThatFollow(other).contains(sidecar) || (own != sidecar && feFileExists(own))
+            || (hasMoved && ask<Sidecars>()->needsItMore(file, other));
     });
+    return others;
 }
 
-QStringList sidecarsOfItsOwn(const QString &file)
+bool isUsedByAnother(const QString &sidecar, const QString &file)
+{
+    return !othersThatUse(sidecar, file).isEmpty();
+}
+
+QStringList sidecarsOf(const QString &file)
 {
     if (fePathIsFolder(file))
         return {};
-    const bool mayHaveOne = ask<Sidecars>()->mayHaveOne(file); // photo.txt leaves photo.xmp alone
+    const bool mayHaveOne = ask<Sidecars>()->mayHaveOne(file);
     QStringList sidecars = sidecarsThatFollow(file);
+    // photo.txt leaves photo.xmp to photo.jpg, and so does photo.cr2 if it has its own.
     sidecars.removeIf([&](const QString &sidecar) {
-        return isUsedByAnother(sidecar, file) || (!mayHaveOne && sidecar != companionOfMac(file));
+        const bool hasOwn = feFileExists(file + sidecar.sliced(sidecar.lastIndexOf('.')));
+        return canBeShared(sidecar, file) && (!mayHaveOne || (hasOwn && isUsedByAnother(sidecar, file)));
     });
     return sidecars;
 }
@@ -95,7 +104,7 @@ Result moveSidecar(const QString &from, const QString &to)
     return sidecarHasCopy(from, to) ? feDeleteFileAtPath(from) : feMoveItem(from, to);
 }
 
-static Result copySidecar(const QString &from, const QString &to)
+Result copySidecar(const QString &from, const QString &to)
 {
     platform::CopyObserver nobody;
     return desktopResult(platform::copyItem(fileSystemPath(from), fileSystemPath(to), {}, nobody));
@@ -151,26 +160,17 @@ SidecarsToMove::SidecarsToMove(const QString &file, const QString &movedFile,
     const std::function<bool(const QString &sidecar)> &mayFollow)
     : m_file(file)
     , m_movedFile(movedFile)
-    , m_sidecars(sidecarsOf(file))
+    , m_sidecars(findAll(file))
     , m_change({file, movedFile})
 {
     if (mayFollow)
         m_sidecars.removeIf([&](const Sidecar &sidecar) { return !mayFollow(sidecar.path); });
 }
 
-QList<SidecarsToMove::Sidecar> SidecarsToMove::sidecarsOf(const QString &file)
+QList<SidecarsToMove::Sidecar> SidecarsToMove::findAll(const QString &file)
 {
-    const QStringList paths = sidecarsThatFollow(file);
-    // photo.txt doesn't need the sidecar of photo.jpg, and neither does photo.cr2 if it has its own.
-    const auto needsShared = [&](const QString &path) {
-        const QString own = file + path.sliced(path.lastIndexOf('.'));
-        return ask<Sidecars>()->mayHaveOne(file) && !paths.contains(own, Qt::CaseInsensitive);
-    };
     QList<Sidecar> sidecars;
-    for (const QString &path : paths) {
-        const bool isShared = isUsedByAnother(path, file);
-        if (isShared && !needsShared(path))
-            continue;
+    for (const QString &path : sidecarsOf(file)) {
         // After photo.jpg was renamed or deleted, its photo.xmp may follow, too. Then that name isn't free.
         const QString shortName = feCreateSidecarFilePath(file, path.sliced(path.lastIndexOf('.') + 1));
         const bool getsShortName = lengthenedSidecars().contains(path)
@@ -178,7 +178,8 @@ QList<SidecarsToMove::Sidecar> SidecarsToMove::sidecarsOf(const QString &file)
         const bool isLong = !canBeShared(path, file);
         const bool isXmp = path.endsWith(".xmp", Qt::CaseInsensitive) && !isOfDarktableDuplicate(path, file);
         // A long name comes first, because another sidecar may need it; see placeForSidecar().
-        sidecars.insert(isLong ? 0 : sidecars.size(), {path, isLong && !getsShortName, isShared, isXmp});
+        sidecars.insert(isLong ? 0 : sidecars.size(),
+            {path, isLong && !getsShortName, isUsedByAnother(path, file), isXmp});
     }
     return sidecars;
 }

@@ -7,9 +7,10 @@
 #include <QStringList>
 #include <functional>
 
-// All sidecars that belong to a file, and its companionOfMac(). Whoever moves, copies or deletes the file
-// must do the same with them: see SidecarsToMove, SidecarsToCopy, trashWithSidecars() and
-// deleteWithSidecars().
+// The sidecars that a file uses, and its companionOfMac(). Whoever moves, copies or deletes the file must do
+// the same with them: see SidecarsToMove, SidecarsToCopy, trashWithSidecars() and deleteWithSidecars().
+QStringList sidecarsOf(const QString &file);
+// Those that it could use by their names. Another file may need them more.
 QStringList sidecarsThatFollow(const QString &path);
 // Only those whose values catalogs take over. The others hold edits of the picture: photo.jpg.dop those of
 // DxO PhotoLab, for example, and photo_01.jpg.xmp those of its first duplicate in darktable, unless there is
@@ -28,7 +29,7 @@ bool canBeShared(const QString &sidecar, const QString &file);
 
 // For example, IMG_1.JPG and IMG_1.TIF can share IMG_1.xmp.
 bool isUsedByAnother(const QString &sidecar, const QString &file);
-QStringList sidecarsOfItsOwn(const QString &file); // those that no other file uses
+QStringList othersThatUse(const QString &sidecar, const QString &file);
 // Other files that can have a sidecar of this name.
 QStringList othersWithNameOf(const QString &sidecar, const QString &file);
 
@@ -38,6 +39,7 @@ bool isSidecar(QByteArrayView name);
 // Moves one sidecar, unless its copy is already there: then one of them is enough.
 Result moveSidecar(const QString &from, const QString &to);
 bool sidecarHasCopy(const QString &sidecar, const QString &copy);
+Result copySidecar(const QString &from, const QString &to);
 
 // Where a sidecar such as photo.xmp goes when its file is copied to this path: photo.cr2.xmp if another photo
 // there would use photo.xmp.
@@ -70,7 +72,7 @@ private:
         bool isShared;
         bool isXmp; // of the file itself, not of a duplicate in darktable
     };
-    static QList<Sidecar> sidecarsOf(const QString &file);
+    static QList<Sidecar> findAll(const QString &file);
 
     QString m_file, m_movedFile;
     QList<Sidecar> m_sidecars;

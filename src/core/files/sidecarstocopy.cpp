@@ -3,7 +3,6 @@
 #include "core/files/copycheck.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
-#include "core/files/trash.h"
 #include "platform/files/unfinished.h"
 
 #include <QFileInfo>
@@ -21,7 +20,7 @@ SidecarsToCopy::SidecarsToCopy(const QStringList &sidecars, const QString &file,
     , m_file(file)
     , m_copy(copy)
     , m_replaces(replaces)
-    , m_old(replaces ? sidecarsOfItsOwn(copy) : QStringList())
+    , m_old(replaces ? sidecarsOf(copy) : QStringList())
     , m_change({copy})
 {
     const auto hasSuccessor = [&](const QString &old) {
@@ -35,27 +34,34 @@ SidecarsToCopy::SidecarsToCopy(const QStringList &sidecars, const QString &file,
 QString SidecarsToCopy::placeFor(const QString &sidecar) const
 {
     const QString place = sidecarAfterRenaming(sidecar, m_file, m_copy);
-    // A raw photo and its JPEG go on sharing a sidecar if both are in both folders.
-    const QString folder = m_file.first(m_file.lastIndexOf('/') + 1);
-    const auto isBesideFile = [&](const QString &other) {
-        return feFileExists(folder + other.sliced(other.lastIndexOf('/') + 1));
-    };
-    if (!canBeShared(place, m_copy) || m_old.contains(place)
-        || (m_replaces && std::ranges::all_of(othersWithNameOf(place, m_copy), isBesideFile)))
+    if (!canBeShared(place, m_copy) || m_old.contains(place))
         return place;
     const QString free = placeForSidecar(sidecar, m_copy);
     const bool isTaken = feFileExists(free) && !sidecarHasCopy(sidecar, free);
     return isTaken ? m_copy + sidecar.sliced(sidecar.lastIndexOf('.')) : free;
 }
 
+// Others that share the sidecar get their own copy, until they are replaced, too.
+Result SidecarsToCopy::trash(const QString &old, TrashedItem *trashed)
+{
+    for (const QString &other : othersThatUse(old, m_copy)) {
+        const QString own = other + old.sliced(old.lastIndexOf('.'));
+        m_change.add(own);
+        if (const Result error = copySidecar(old, own))
+            return error;
+    }
+    m_change.add(old);
+    return moveToTrash(old, trashed);
+}
+
 // The old sidecar goes to the Trash when the new one is ready. Where there is no Trash, it stays.
-static Result replaceSidecar(const QString &place, const std::function<Result(const QString &path)> &copy)
+Result SidecarsToCopy::replace(const QString &place, const std::function<Result(const QString &path)> &copy)
 {
     platform::UnfinishedFile ready(platform::hiddenNameBeside(fileSystemPath(place)));
     const QString path = fileNameText(ready.path());
     TrashedItem old;
     Result error = copy(path);
-    if (!error && moveToTrash(place, &old))
+    if (!error && trash(place, &old))
         error = Result::FileExistsAlready;
     if (!error) {
         error = feMoveItem(path, place);
@@ -81,7 +87,7 @@ std::vector<SidecarsToCopy::Copy> SidecarsToCopy::follow(
         const auto copyTo = [&](const QString &path) { return copy(sidecar, path); };
         const Result error = !feFileExists(place) ? copyTo(place)
             : sidecarHasCopy(sidecar, place)      ? Result(Result::Ok)
-            : m_replaces                          ? replaceSidecar(place, copyTo)
+            : m_replaces                          ? replace(place, copyTo)
                                                   : Result(Result::FileExistsAlready);
         copies.push_back({sidecar, place, error});
         if (error == Result::OutOfSpace)
@@ -103,10 +109,10 @@ std::vector<SidecarsToCopy::Copy> SidecarsToCopy::follow(
 }
 
 // Those whose names no new one has taken.
-void SidecarsToCopy::trashOldOnes(std::vector<Copy> *copies) const
+void SidecarsToCopy::trashOldOnes(std::vector<Copy> *copies)
 {
     const std::vector<Copy> now = *copies;
-    for (const QString &old : m_old) {
+    for (const QString &old : std::as_const(m_old)) {
         const auto hasItsName = [&](const Copy &copy) {
             return copy.path.compare(old, Qt::CaseInsensitive) == 0;
         };
@@ -114,7 +120,7 @@ void SidecarsToCopy::trashOldOnes(std::vector<Copy> *copies) const
             return !copy.result && kindOf(copy.path, m_copy) == kindOf(old, m_copy);
         };
         const bool goes = !m_isSamePhoto || std::ranges::any_of(now, replacesIt);
-        if (goes && std::ranges::none_of(now, hasItsName) && moveToTrash(old, nullptr))
+        if (goes && std::ranges::none_of(now, hasItsName) && trash(old, nullptr))
             copies->push_back({old, old, Result::FileExistsAlready});
     }
 }

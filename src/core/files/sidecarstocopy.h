@@ -2,6 +2,7 @@
 
 #include "core/base/results.h"
 #include "core/files/filesinfolder.h"
+#include "core/files/trash.h"
 
 #include <QStringList>
 #include <functional>
@@ -12,7 +13,8 @@
 class SidecarsToCopy {
 public:
     // Create this before you copy the file. With `replaces`, there is already a file at `copy`. Its sidecars
-    // then go to the Trash, except if `file` has none but is the same photo.
+    // then go to the Trash, except if `file` has none but is the same photo. Others that share them keep
+    // them.
     SidecarsToCopy(
         const QStringList &sidecars, const QString &file, const QString &copy, bool replaces = false,
         const std::function<bool(quint64 bytesCompared)> &goesOn = [](quint64) { return true; });
@@ -27,12 +29,14 @@ public:
 
 private:
     QString placeFor(const QString &sidecar) const;
-    void trashOldOnes(std::vector<Copy> *copies) const;
+    Result trash(const QString &old, TrashedItem *trashed);
+    Result replace(const QString &place, const std::function<Result(const QString &path)> &copy);
+    void trashOldOnes(std::vector<Copy> *copies);
 
     const QStringList m_sidecars;
     const QString m_file, m_copy;
     const bool m_replaces;
-    QStringList m_old; // those of the file that is replaced, unless another photo uses them, too
+    QStringList m_old; // those of the file that is replaced
     bool m_isSamePhoto = true;
     FilesInFolder::OwnChange m_change;
 };

@@ -8,10 +8,17 @@
 #include <QSet>
 #include <cerrno>
 
+static QStringList withSidecarsOfItsOwn(const QString &path)
+{
+    QStringList items = QStringList(path) + sidecarsOf(path);
+    items.removeIf([&](const QString &item) { return item != path && isUsedByAnother(item, path); });
+    return items;
+}
+
 Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed)
 {
     QList<TrashedItem> done;
-    const QStringList items = QStringList(path) + sidecarsOfItsOwn(path);
+    const QStringList items = withSidecarsOfItsOwn(path);
     const FilesInFolder::OwnChange change(items);
     for (const QString &item : items) {
         TrashedItem moved;
@@ -33,11 +40,11 @@ Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed)
 
 Result deleteWithSidecars(const QString &path)
 {
-    const QStringList sidecars = sidecarsOfItsOwn(path);
-    const FilesInFolder::OwnChange change(sidecars + QStringList(path));
+    const QStringList items = withSidecarsOfItsOwn(path);
+    const FilesInFolder::OwnChange change(items);
     if (const Result error = feDeleteFileAtPath(path))
         return error;
-    for (const QString &sidecar : sidecars)
+    for (const QString &sidecar : items.sliced(1))
         feDeleteFileAtPath(sidecar).logFailure("deleting the sidecar of a deleted photo");
     return Result::Ok;
 }

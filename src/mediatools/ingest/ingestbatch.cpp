@@ -71,7 +71,7 @@ QString copySidecars(IngestDevice &device, const IngestDownloads::Download &down
         return device.fetch(
             {.path = fileSystemPath(sidecar).sliced(fileSystemPath(folder).size() + 1)}, path, nobody);
     };
-    const QStringList sidecars = folder.isNull() ? QStringList() : sidecarsThatFollow(file);
+    const QStringList sidecars = folder.isNull() ? QStringList() : sidecarsOf(file);
     for (const auto &[sidecar, _, error] : SidecarsToCopy(sidecars, file, download.path).follow(fetch)) {
         if (error && !(download.wasThere && error == Result::FileExistsAlready))
             return Text::SidecarNotCopied(QFileInfo(sidecar).fileName(), resultText(error));

@@ -14,10 +14,7 @@ QString lastNameOf(const QString &path)
 
 QStringList sidecarsToCopy(const QString &source)
 {
-    QStringList sidecars = Prefs::copySidecarFiles.get() ? sidecarsThatFollow(source) : QStringList();
-    if (!sidecars.isEmpty() && !ask<Sidecars>()->mayHaveOne(source)) // photo.txt leaves photo.xmp alone
-        sidecars.removeIf([&](const QString &sidecar) { return isUsedByAnother(sidecar, source); });
-    return sidecars;
+    return Prefs::copySidecarFiles.get() ? sidecarsOf(source) : QStringList();
 }
 
 bool mayBeSidecarToCopy(const QString &name, const QString &ownersName)
