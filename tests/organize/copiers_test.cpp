@@ -60,6 +60,14 @@ protected:
     TavFileCopyManager &manager = TavFileCopyManager::singleton();
     const QTemporaryDir target;
 };
+
+struct WithoutTrash : platform::FileLayer {
+    int rename(const char *from, const char *to, unsigned flags) override
+    {
+        errno = EACCES;
+        return QByteArrayView(to).contains("Trash") ? -1 : FileLayer::rename(from, to, flags);
+    }
+};
 }
 
 TEST_F(Copiers, APhotoIsCopiedWithItsSidecarsAndAttributes)
@@ -349,13 +357,7 @@ TEST_F(Copiers, AReplacedPhotoGetsTheSidecarOfTheNewOne)
     }
     bench.update(stored);
     bench.answer = AlertAnswer::ThirdButton;
-    struct WithoutTrash : platform::FileLayer {
-        int rename(const char *from, const char *to, unsigned flags) override
-        {
-            errno = EACCES;
-            return QByteArrayView(to).contains("Trash") ? -1 : FileLayer::rename(from, to, flags);
-        }
-    } share;
+    WithoutTrash share;
     for (const auto &each : cases) {
         platform::setFileLayer(each.hasTrash ? nullptr : &share);
         copy({each.name + ".cr2"});
@@ -412,16 +414,35 @@ TEST_F(Copiers, APairThatIsReplacedGoesOnSharingItsSidecar)
         bench.write(file, "new");
         put(file);
     }
+    put("p.on1"); // ON1 looks for the edits of p.tif only there
     bench.update(stored);
     bench.answer = AlertAnswer::ThirdButton;
+    WithoutTrash share;
+    platform::setFileLayer(&share);
     copy({"p.jpg"});
-    EXPECT_THAT(arrived(), ElementsAre("p.jpg=new", "p.tif=old", "p.tif.xmp=old", "p.xmp=new"));
+    platform::setFileLayer(nullptr);
+    EXPECT_THAT(arrived(), ElementsAre("p.jpg=new", "p.on1=old", "p.tif=old", "p.xmp=old"));
+    put("p.jpg");
+    copy({"p.jpg"});
+    EXPECT_THAT(arrived(), ElementsAre("p.jpg=new", "p.on1=old", "p.tif=old", "p.tif.xmp=old", "p.xmp=new"));
+    EXPECT_TRUE(QFile::remove(target.filePath("p.on1")));
     copy({"p.jpg", "p.tif"});
     EXPECT_THAT(arrived(), ElementsAre("p.jpg=new", "p.tif=new", "p.xmp=new"));
     bench.write("p.jpg", "another photo");
     QFile::remove(bench.path("p.xmp"));
     copy({"p.jpg"});
     EXPECT_THAT(arrived(), ElementsAre("p.jpg=another photo", "p.tif=new", "p.tif.xmp=new"));
+}
+
+TEST_F(Copiers, ATextHasTheSidecarThatNoPhotoUses)
+{
+    bench.write("b.xmp");
+    copy({"b.txt"});
+    EXPECT_THAT(arrived(), ElementsAre("b.txt=b.txt", "b.xmp=x"));
+    EXPECT_EQ(items({"b.txt"}).front()->renameTo("c 1.txt", true), 0);
+    EXPECT_TRUE(feFileExists(bench.path("c 1.xmp")));
+    EXPECT_EQ(trashWithSidecars(bench.path("c 1.txt")), 0);
+    EXPECT_TRUE(feFileExists(bench.path("c 1.xmp"))); // it may be for a photo that was moved
 }
 
 TEST_F(Copiers, ATextThatIsReplacedLeavesTheSidecarOfAPhotoAlone)

@@ -74,13 +74,20 @@ QStringList sidecarsOf(const QString &file)
     if (fePathIsFolder(file))
         return {};
     const bool mayHaveOne = ask<Sidecars>()->mayHaveOne(file);
-    QStringList sidecars = sidecarsThatFollow(file);
+    const QStringList all = sidecarsThatFollow(file);
+    QStringList sidecars = all;
     // photo.txt leaves photo.xmp to photo.jpg, and so does photo.cr2 if it has its own.
     sidecars.removeIf([&](const QString &sidecar) {
-        const bool hasOwn = feFileExists(file + sidecar.sliced(sidecar.lastIndexOf('.')));
-        return canBeShared(sidecar, file) && (!mayHaveOne || (hasOwn && isUsedByAnother(sidecar, file)));
+        const QString own = file + sidecar.sliced(sidecar.lastIndexOf('.'));
+        const bool needsIt = mayHaveOne && (own == sidecar || !all.contains(own, Qt::CaseInsensitive));
+        return !needsIt && isUsedByAnother(sidecar, file);
     });
     return sidecars;
+}
+
+bool mayBeForMissingPhoto(const QString &sidecar, const QString &file)
+{
+    return canBeShared(sidecar, file) && !ask<Sidecars>()->mayHaveOne(file);
 }
 
 // Whether another file used the sidecar before this one arrived, which may need it more.

@@ -30,6 +30,9 @@ bool canBeShared(const QString &sidecar, const QString &file);
 // For example, IMG_1.JPG and IMG_1.TIF can share IMG_1.xmp.
 bool isUsedByAnother(const QString &sidecar, const QString &file);
 QStringList othersThatUse(const QString &sidecar, const QString &file);
+// Nobody knows whether photo.xmp is for photo.txt or for a photo.jpg that people have moved. It may go along
+// with photo.txt, but not to the Trash.
+bool mayBeForMissingPhoto(const QString &sidecar, const QString &file);
 // Other files that can have a sidecar of this name.
 QStringList othersWithNameOf(const QString &sidecar, const QString &file);
 

@@ -27,6 +27,11 @@ SidecarsToCopy::SidecarsToCopy(const QStringList &sidecars, const QString &file,
         return std::ranges::any_of(
             sidecars, [&](const QString &one) { return kindOf(one, file) == kindOf(old, copy); });
     };
+    // Other programs wouldn't find their edits of another photo under a new name.
+    m_old.removeIf([&](const QString &old) {
+        return mayBeForMissingPhoto(old, copy)
+            || (!hasSuccessor(old) && isUsedByAnother(old, copy) && !sidecarsWithValues(copy).contains(old));
+    });
     if (!std::ranges::all_of(m_old, hasSuccessor))
         m_isSamePhoto = feHasCopy(file, copy, goesOn);
 }
@@ -44,14 +49,25 @@ QString SidecarsToCopy::placeFor(const QString &sidecar) const
 // Others that share the sidecar get their own copy, until they are replaced, too.
 Result SidecarsToCopy::trash(const QString &old, TrashedItem *trashed)
 {
+    m_change.lookAgain(); // otherwise, the new sidecar would cause the whole folder to be read again
+    m_change.add(old);
+    QStringList copies;
+    Result error;
     for (const QString &other : othersThatUse(old, m_copy)) {
         const QString own = other + old.sliced(old.lastIndexOf('.'));
         m_change.add(own);
-        if (const Result error = copySidecar(old, own))
-            return error;
+        error = copySidecar(old, own);
+        if (error)
+            break;
+        copies << own;
     }
-    m_change.add(old);
-    return moveToTrash(old, trashed);
+    if (!error)
+        error = moveToTrash(old, trashed);
+    if (error) {
+        for (const QString &own : std::as_const(copies))
+            feDeleteFileAtPath(own).logFailure("removing the copy of a sidecar that stays");
+    }
+    return error;
 }
 
 // The old sidecar goes to the Trash when the new one is ready. Where there is no Trash, it stays.

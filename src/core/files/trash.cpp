@@ -11,7 +11,9 @@
 static QStringList withSidecarsOfItsOwn(const QString &path)
 {
     QStringList items = QStringList(path) + sidecarsOf(path);
-    items.removeIf([&](const QString &item) { return item != path && isUsedByAnother(item, path); });
+    items.removeIf([&](const QString &item) {
+        return item != path && (isUsedByAnother(item, path) || mayBeForMissingPhoto(item, path));
+    });
     return items;
 }
 

@@ -317,7 +317,8 @@ bool ChosenDuplicates::copiesRemain(const DuplicateMember &entry, PanelProgress 
     if (found == m_fileOf.end())
         return true;
     File &file = m_files[found->second];
-    const auto look = [&](Progress &) { return int(feAreAsBefore(file.comparedWith)); };
+    const ItemsOnDisk copies = std::exchange(file.comparedWith, {}); // folders may have millions
+    const auto look = [&](Progress &) { return int(feAreAsBefore(copies)); };
     const bool remain = runJob(progress, look, {unnoticed});
     if (!remain)
         keep(file, Fate::HasNoCopy);
