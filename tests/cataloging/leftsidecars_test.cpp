@@ -1,4 +1,5 @@
 #include "catalog/changes/itemchange.h"
+#include "catalog/contents/readagain.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
@@ -371,6 +372,39 @@ TEST_F(SidecarsLeftBehind, EditsReplaceTheWordsOfAnotherFile)
     EXPECT_EQ(words(anew, "a/2.nef"), "5 Harbor 1,sea");
     EXPECT_EQ(words(anew, "a/1.nef"), "0  sea");
     EXPECT_FALSE(hasPosition(anew, "a/1.nef"));
+    UndoManager::singleton().removeAllActions(qApp);
+}
+
+// Updating a folder doesn't read files that the catalog knows, so the next update must.
+TEST_F(SidecarsLeftBehind, ThoseOfOtherProgramsAreReadAlthoughTheirFolderWasUpdated)
+{
+    const CatalogRef catalog = catalogWithRatedPhoto("a/other.xmp");
+    ASSERT_EQ(rating(catalog, "a/other.jpg"), 5);
+    bench.write("a/IMG_1.xmp", xmpWithWords);
+    bench.write("a/other.xmp", xmpWithRating(4) + ' ');
+    bench.move("b/other.jpg", "a/moved.jpg");
+    bench.write("a/moved.xmp", xmpWithRating(2));
+    bench.writePhoto("a/new.jpg", 90);
+    bench.write("a/new.xmp", xmpWithWords);
+    update(catalog, Updating::OldFolder);
+    EXPECT_EQ(words(catalog, "a/new.jpg"), "5 Harbor Oslo");
+    ItemChange change;
+    change.keywords.add = {"sea"};
+    const auto edit = [&](const char *photo, ChangeWhere where) {
+        const quint32 item = recordAt(catalog, photo).id;
+        return changeItem(*VextalItem::itemWithCatItem(catalog->id(), item), change, where);
+    };
+    ASSERT_EQ(edit("a/IMG_1.jpg", ChangeWhere::FileAndCatalog), Result::Ok);
+    ASSERT_EQ(edit("a/new.jpg", ChangeWhere::CatalogOnly), Result::Ok);
+    for (int updates = 0; updates < 2; ++updates) {
+        update(catalog, Updating::Whole);
+        EXPECT_EQ(words(catalog, "a/IMG_1.jpg"), "5 Harbor Oslo,sea");
+        EXPECT_EQ(rating(catalog, "a/other.jpg"), 4);
+        EXPECT_EQ(rating(catalog, "a/moved.jpg"), 2);
+        const quint32 sidecar = recordAt(catalog, "a/IMG_1.xmp").id;
+        EXPECT_FALSE(ItemReader(catalog->id(), sidecar).details().has(mustBeReadAgain)) << "only once";
+        EXPECT_EQ(words(catalog, "a/new.jpg"), "5 Harbor Oslo,sea") << "the catalog's words";
+    }
     UndoManager::singleton().removeAllActions(qApp);
 }
 

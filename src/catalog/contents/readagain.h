@@ -2,7 +2,8 @@
 
 #include "catalog/contents/catalogcontents.h"
 
-// An item detail that makes the next update read the file again.
+// An item detail that makes the next update read the file again. If it's a sidecar, the catalog doesn't have
+// its values yet, so the update reads the file it belongs to.
 constexpr quint16 mustBeReadAgain = 0x7001; // far away from all other tags
 // The thumbnail could not be stored, because the file was read outside of an update or because the server
 // with the database was away.

@@ -33,7 +33,8 @@ bool isFileAsKnown(quint32 catalog, quint32 id, const QString &path, const SameM
     return std::ranges::all_of(sidecarsWithValues(path), [&](const QString &sidecar) {
         const quint32 listed = dbFindItemInFolder(catalog, item.parent(), QFileInfo(sidecar).fileName());
         const ItemReader known(catalog, listed);
-        return known && hasKnownSizeAndDate(known.record(), sidecar, isSameMoment);
+        return known && !known.details().has(mustBeReadAgain)
+            && hasKnownSizeAndDate(known.record(), sidecar, isSameMoment);
     });
 }
 

@@ -1,10 +1,20 @@
 // Turns what ItemFollower has found out into changes of the catalog.
 #include "cataloging/folders/itemfollower.h"
 
+#include "catalog/contents/readagain.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/versions/moveditems.h"
 #include "cataloging/update/metadataupdater.h"
 #include "cataloging/update/previousversion.h"
+#include "metadata/readers/readers.h"
+
+static void markForReading(AddedItem &item)
+{
+    ItemDetails details = ItemDetails::decode(item.values.value(ItemField::Details));
+    details.setData(mustBeReadAgain, findingsAreOld);
+    item.values.insert(ItemField::Details, details.encode());
+    item.record.flags |= flagsOfValues(item.values);
+}
 
 // If it isn't certain what an item is now, it stays as it is until the whole catalog is updated. So does one
 // outside the folder whose file was replaced. No other item takes its file until then.
@@ -104,6 +114,15 @@ void ItemFollower::describeFound(FolderChanges &changes, const QSet<quint32> &st
         for (qsizetype at = folderOf(i); at >= 0 && !ownerOf(size_t(at)); at = folderOf(size_t(at)))
             isAdded[size_t(at)] = true;
     }
+    QSet<QByteArray> readSidecars; // together with their files
+    for (size_t i = 0; i < all().size(); ++i) {
+        const FoundItem &file = all()[i];
+        if (isAdded[i] && file.thumbnail) {
+            for (const QByteArray &path :
+                sidecarNames(sidecarKey(file.path), file.item.record, m_source.settings))
+                readSidecars.insert(path);
+        }
+    }
     for (size_t i = 0; i < all().size(); ++i) {
         AddedItem item = all()[i].item;
         if (item.newFolder >= 0) {
@@ -113,6 +132,8 @@ void ItemFollower::describeFound(FolderChanges &changes, const QSet<quint32> &st
         if (isAdded[i]) {
             places[i] = qsizetype(changes.added.size());
             annotateCopy(i, item);
+            if (isSidecarName(all()[i].name()) && !readSidecars.contains(sidecarKey(all()[i].path)))
+                markForReading(item);
             changes.added.push_back(item);
         } else if (follows(i)) {
             changes.moved.push_back(

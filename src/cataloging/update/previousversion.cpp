@@ -326,7 +326,9 @@ bool PreviousVersion::hasSameSidecars(const FoundEntry &file, const Sidecars &no
         const platform::FolderEntry *sidecar = now.value(key);
         if (!before || !sidecar)
             return !before && !sidecar;
-        return m_shifts.isSameMoment(before->modified, m_source.minutes(sidecar->modified))
+        const QByteArray details = fieldOfItem(data(), before->id, ItemField::Details).toByteArray();
+        return !ItemDetails::decode(details).has(mustBeReadAgain)
+            && m_shifts.isSameMoment(before->modified, m_source.minutes(sidecar->modified))
             && (before->size() == sidecar->size
                 || m_source.settings.typeCreator); // which adds the size of the resource fork
     });
