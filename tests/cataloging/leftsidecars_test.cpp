@@ -74,7 +74,7 @@ protected:
         const QString before = "a/IMG_1" + now.last(4);
         bench.writePhoto(before);
         bench.writePhoto("b/other.jpg", 71);
-        if (now.endsWith(".mp4"))
+        if (now.endsWith(".mp4") || now.endsWith(".avi"))
             madeByFfmpeg(bench.path(before), "-f lavfi -i testsrc=d=1:s=64x48");
         EXPECT_EQ(xmpWriteMultiple(bench.path(before), "<xmpCaption>DIGITAL CAMERA</xmpCaption>"), 0);
         bench.setModified(before, 1'000'000'000);
@@ -320,7 +320,7 @@ TEST_F(SidecarsLeftBehind, FollowRenumberedFiles)
 // Otherwise, the new sidecar would have only the edit, and whoever reads the file next would lose the rest.
 TEST_F(SidecarsLeftBehind, AreReplacedByWholeOnesWhenPeopleEditTheirFiles)
 {
-    for (const char *photo : {"b/trip.nef", "b/trip.jpg", "b/trip.mp4"}) {
+    for (const char *photo : {"b/trip.nef", "b/trip.jpg", "b/trip.mp4", "b/trip.avi"}) {
         for (const bool isUpdatedMeanwhile : {false, true}) {
             SCOPED_TRACE(QString("%1 %2").arg(photo).arg(isUpdatedMeanwhile).toStdString());
             const CatalogRef catalog = catalogWithLastWords(photo);
@@ -328,7 +328,7 @@ TEST_F(SidecarsLeftBehind, AreReplacedByWholeOnesWhenPeopleEditTheirFiles)
                 EXPECT_EQ(words(catalog, photo), expected);
                 const CatalogRef anew = bench.catalog();
                 EXPECT_EQ(words(anew, photo), expected) << "in the file";
-                EXPECT_TRUE(hasPosition(anew, photo) || !QString(photo).endsWith("jpg"));
+                EXPECT_TRUE(hasPosition(anew, photo));
                 if (isUpdatedMeanwhile) {
                     update(catalog, Updating::Whole);
                     EXPECT_EQ(words(catalog, photo), expected) << "after an update";
@@ -347,6 +347,34 @@ TEST_F(SidecarsLeftBehind, AreReplacedByWholeOnesWhenPeopleEditTheirFiles)
             QDir(bench.path("b")).removeRecursively();
         }
     }
+}
+
+// Programs for GPS tracks write nothing else.
+TEST_F(SidecarsLeftBehind, MayHaveOnlyAPosition)
+{
+    for (const QString suffix : {"avi", "mp4", "nef"}) {
+        SCOPED_TRACE(suffix.toStdString());
+        const QString before = "a/IMG_1." + suffix, photo = "b/trip." + suffix;
+        bench.writePhoto(before);
+        if (suffix != "nef")
+            madeByFfmpeg(bench.path(before), "-f lavfi -i testsrc=d=1:s=64x48");
+        bench.write("a/IMG_1.xmp",
+            R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">)"
+            R"(<rdf:Description xmlns:exif="http://ns.adobe.com/exif/1.0/" exif:GPSLatitude="59,54.6N")"
+            R"( exif:GPSLongitude="10,44.4E"/></rdf:RDF></x:xmpmeta>)");
+        const CatalogRef catalog = bench.catalog();
+        bench.move(before, photo);
+        QFile::remove(bench.path("a/IMG_1.xmp"));
+        update(catalog, Updating::Whole);
+        ASSERT_TRUE(hasPosition(catalog, photo));
+        ItemChange change;
+        change.keywords.add = {"sea"};
+        const quint32 item = recordAt(catalog, photo).id;
+        ASSERT_EQ(changeItem(*VextalItem::itemWithCatItem(catalog->id(), item), change), Result::Ok);
+        EXPECT_TRUE(hasPosition(bench.catalog(), photo));
+        QDir(bench.path("b")).removeRecursively();
+    }
+    UndoManager::singleton().removeAllActions(qApp);
 }
 
 TEST_F(SidecarsLeftBehind, EditsReplaceTheWordsOfAnotherFile)

@@ -138,7 +138,8 @@ Result ChangeSteps::prepare(const QString &path)
             m_keptValues = valuesForFile(m_item);
             m_removalOfOthers = removalOfOthers(m_item);
             m_keptValues->seenLists = listsToChange(item.field(ItemField::Iptc), *m_keptValues);
-            m_keptValues->position = m_item.canSetGeotag() ? m_item.geotag() : std::nullopt;
+            m_keptValues->rating = m_item.rating(); // even if it's 0, there is then a sidecar for the place
+            m_keptPlace = {.position = m_item.geotag(), .fillsGaps = true};
         }
     }
     if (!m_onlyLabelName)
@@ -271,12 +272,12 @@ Result ChangeSteps::writeKeptValues()
         if (const Result error = ask<MetadataTool>()->write(m_path, m_removalOfOthers).error)
             return error;
     }
-    const MetadataChange place{.position = std::exchange(m_keptValues->position, {}), .fillsGaps = true};
     if (const Result error = ask<MetadataTool>()->write(m_path, *m_keptValues).error)
         return error;
     m_wroteKeptValues = true;
-    if (place.position)
-        Result(ask<MetadataTool>()->write(m_path, place).error)
+    m_keptPlace.isForSidecar = !sidecarsWithValues(m_path).isEmpty();
+    if (m_keptPlace.position)
+        Result(ask<MetadataTool>()->write(m_path, m_keptPlace).error)
             .logFailure("writing a position from a sidecar");
     m_change.seenState = stateOfFiles(m_path);
     return Result::Ok;

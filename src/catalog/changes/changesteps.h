@@ -54,6 +54,7 @@ private:
     // Only the label's name would be written to the file, so a failure doesn't matter.
     bool m_onlyLabelName = false;
     std::optional<ItemChange> m_keptValues; // those that only the catalog has; see leftSidecarsField
+    MetadataChange m_keptPlace; // of the same
     MetadataChange m_removalOfOthers; // for a sidecar that may have values of another file
     bool m_wroteKeptValues = false;
     bool m_hasOtherChanges = false; // see MetadataWritten

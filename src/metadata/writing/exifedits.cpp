@@ -165,7 +165,7 @@ bool isPlaceOfDrone(const QString &tag)
 void editXmpPosition(const MetadataChange &change, const ToolFile &holder, ToolEdit &edit)
 {
     const auto set = [&](const QString &name, const QStringList &value) {
-        if (const QString tag = "XMP-exif:" + name; holder.tags.contains(tag))
+        if (const QString tag = "XMP-exif:" + name; change.isForSidecar || holder.tags.contains(tag))
             edit.set(tag, value);
     };
     for (const QString &tag : change.removesPosition ? holder.tags.keys() : QStringList()) {

@@ -130,7 +130,7 @@ Result MetadataEdit::editCameraValues()
             return error;
         editXmpCopies(change, m_edited.file, m_sidecar, m_sidecarTags);
     }
-    return editExif(change, m_edited.file, m_edited.tags);
+    return change.isForSidecar ? Result::Ok : editExif(change, m_edited.file, m_edited.tags);
 }
 
 Result MetadataEdit::readSidecarTags()
