@@ -88,6 +88,8 @@ void VXMainWindowController::setupQuickFind()
         const bool hasEnded = m_search.state == State::Done || m_search.state == State::Outdated;
         const bool areInUse = itemView()->numSelected() > 0 || isTypingAboutItem(*this)
             || navigationBarController()->displayFilterActive();
+        m_search.mayLackSome = hasEnded;
+        showStatus();
         if (hasEnded && !areInUse)
             runSmartFolderSoon(Focus::StaysAnywhere);
     });
@@ -405,6 +407,8 @@ QString VXMainWindowController::itemCountText() const
         notes << unread;
     if (dbFoundItemsLacksSome())
         notes << Text::MoreResults();
+    else if (m_search.mayLackSome && m_search.state == State::Done)
+        notes << Text::MoreAfterUpdate();
     return (notes << count).join("  ");
 }
 

@@ -36,5 +36,6 @@ struct WindowSearch {
     // While people type, each pause starts a search. Until this time, the next one only continues this one,
     // so the history skips it. Expired if people pressed Return.
     QDeadlineTimer typingMayGoOn = {};
+    bool mayLackSome = false; // a catalog was updated after it, so there may be new files
     bool isOfSmartFolder = false; // stays true after people have left that
 };

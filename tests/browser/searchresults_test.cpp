@@ -1,6 +1,8 @@
+#include "browser/itemwindow/windowbars.h"
 #include "catalog/fixtures/standins.h"
 #include "controls/commands/commands.h"
 #include "controls/editors/textfield.h"
+#include "controls/widgets/elidedlabel.h"
 #include "controls/widgets/searchfield.h"
 #include "core/base/notifications.h"
 #include "inspector/inspector.h"
@@ -229,6 +231,13 @@ TEST_F(SearchResults, StayIfAnUpdateStillHasAllOfThem)
     updateElsewhere(disk, sampleItems({{"sea.jpg"}, {"sea.txt"}, {"shore.jpg"}, {"new.jpg"}}), true);
     settle();
     EXPECT_EQ(shown(), found);
+    const auto saysMore = [&] {
+        return find<WindowStatusBar>()->itemCount->text().contains("there may be more results");
+    };
+    EXPECT_TRUE(saysMore());
+    EXPECT_TRUE(Commands::run("searchAgain"));
+    settle();
+    EXPECT_FALSE(saysMore());
     updateElsewhere(disk, sampleItems({{"sea.jpg"}}), true);
     settle();
     EXPECT_EQ(shown(), "");

@@ -16,6 +16,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/snapshot.h"
 #include "cataloging/cataloging.h"
+#include "controls/commands/commands.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "controls/editors/datepicker.h"
@@ -1125,6 +1126,23 @@ TEST_F(Editing, ANameTypedOverAnotherOneIsForTheSameFace)
     EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Anna", "Bo"));
     EXPECT_FALSE(type({Qt::Key_Left, Qt::Key_X, Qt::Key_Escape}, "Cid").renames);
     EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Anna", "Bo", "Cid"));
+
+    // People may also delete the old name first.
+    EXPECT_TRUE(type({Qt::Key_Left, Qt::Key_Left, Qt::Key_Backspace}, "Bob").renames);
+    EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Anna", "Bob", "Cid"));
+    EXPECT_FALSE(type({Qt::Key_Backspace}, "").renames);
+    EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Anna", "Bob"));
+    const size_t writes = tool->writes.size();
+    const auto press = [&](Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); };
+    for (const auto &takeBack :
+        {std::function([&] { press(Qt::Key_Escape); }), {[] { Commands::run("undo"); }}}) {
+        press(Qt::Key_Backspace);
+        takeBack();
+        press(Qt::Key_Return);
+        settle();
+        EXPECT_THAT(field<VextalTokenField>(Tag::People)->tokens(), ElementsAre("Anna", "Bob"));
+    }
+    EXPECT_EQ(tool->writes.size(), writes);
 }
 
 TEST_F(Editing, AListOfAllowedWordsAffectsOnlyNewOnes)

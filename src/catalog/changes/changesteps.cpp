@@ -12,7 +12,7 @@
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
-#include "catalog/records/lasttexts.h"
+#include "catalog/records/knowntexts.h"
 #include "catalog/records/metadatafields.h"
 #include "catalog/storage/announce.h"
 #include "core/base/format.h"
@@ -198,8 +198,15 @@ void ChangeSteps::writeFile()
     MetadataChange others = m_change; // except for what readers always show as it was written
     others.rating.reset();
     others.label.reset();
-    if (m_where == ChangeWhere::FileAndCatalog && !m_isTakenOver && !others.takesBack && !others.isEmpty())
-        m_written.found = ask<MetadataTool>()->read(real.catID, m_path);
+    const bool takesFound =
+        m_where == ChangeWhere::FileAndCatalog && !m_isTakenOver && !others.takesBack && !others.isEmpty();
+    const bool hasOwnTexts = !ItemReader(real.catID, real.catItemID).field(textsInFileField).isEmpty();
+    const MetadataRecords now =
+        takesFound || hasOwnTexts ? ask<MetadataTool>()->read(real.catID, m_path) : MetadataRecords();
+    if (takesFound)
+        m_written.found = now;
+    if (hasOwnTexts && !m_written.hasOtherChanges)
+        m_written.textsInFile = now.iptc;
     if (m_change.turn != Turn::None)
         m_storeAgain = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, m_path);
 }
@@ -244,20 +251,16 @@ Result ChangeSteps::lookAtFile(bool hasJustChanged)
     if (m_change.MetadataChange::isEmpty())
         return Result::Ok;
     const ItemReader item(real.catID, real.catItemID);
-    m_change.seenLists = listsToChange(item.field(ItemField::Iptc), m_change);
+    const bool wasRead = m_isFromList || !item.field(ItemField::MediaInfo).isEmpty();
+    KnownTexts texts = knownTexts(item);
+    m_change.seenLists = listsToChange(texts.shown, m_change);
     if (m_isFromList && m_change.seenLists.keywords == QStringList())
         m_change.seenLists.keywords.reset(); // the list may not have had any keywords
-    const bool wasRead = m_isFromList || !item.field(ItemField::MediaInfo).isEmpty();
-    const bool isWhole = !item.details().has(fileHasLostTexts) && (wasRead || !m_change.changesSeenLists());
-    if (isKnown && (m_keptValues || isWhole))
+    if (isKnown && (m_keptValues || wasRead || !m_change.changesSeenLists()))
         return writeKeptValues();
-    QByteArray iptc = ask<MetadataTool>()->read(real.catID, m_path).iptc;
-    if (!m_change.takesBack && keepLastTexts(item.field(ItemField::Iptc), iptc))
-        restoreTexts(iptc);
-    using Own = FormerLists::Own;
-    m_change.seenLists.takeLists(
-        listsToChange(iptc, m_change), m_isFromList || !wasRead ? Own::Kept : Own::Replaced);
-    m_listsInFile = m_change.seenLists;
+    if (texts.follow(ask<MetadataTool>()->read(real.catID, m_path).iptc) && !m_change.takesBack)
+        restoreTexts(texts.shown);
+    m_listsInFile = m_change.seenLists = listsToChange(texts.shown, m_change);
     return Result::Ok;
 }
 
@@ -326,7 +329,7 @@ ReplacedValues::Values ChangeSteps::valuesBefore() const
     if (m_change.label)
         values.former.label = m_written.formerLabel;
     if (m_listsInFile)
-        values.lists.takeLists(*m_listsInFile, FormerLists::Own::Replaced);
+        values.lists.takeLists(*m_listsInFile);
     values.former.listsInFile = m_written.listsInFile;
     values.reverseLists(m_formerTags.value_or(m_item.finderTags()));
     values.change.isRemembered = false;
@@ -412,7 +415,7 @@ Result ChangeSteps::followFile() const
 {
     const RealItem real(m_item);
     if (m_written.wroteFile && !m_written.hasOtherChanges && !m_written.error)
-        dbUpdateDatesAndSizesForItem(real.catID, real.catItemID).ignore("an update sees it too");
+        dbChangeCatItemMetadata(real.catID, real.catItemID, {}, m_written).ignore("an update sees it too");
     return Result::Ok;
 }
 
@@ -422,7 +425,10 @@ Result ChangeSteps::storeInCatalog()
     if (m_onlyLabelName)
         return followFile();
     if (!m_change.MetadataChange::isEmpty()) {
-        m_written.hasOtherChanges |= m_where == ChangeWhere::CatalogOnly; // nobody has looked into the file
+        if (m_where == ChangeWhere::CatalogOnly) {
+            m_written.hasOtherChanges = true; // nobody has looked into the file
+            m_written.textsInFile = knownTexts(ItemReader(real.catID, real.catItemID)).inFile;
+        }
         if (const Result error = dbChangeCatItemMetadata(real.catID, real.catItemID, m_change, m_written))
             return error;
     }

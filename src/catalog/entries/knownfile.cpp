@@ -2,6 +2,8 @@
 
 #include "catalog/contents/readagain.h"
 #include "catalog/entries/itemlookups.h"
+#include "catalog/records/iptcrecord.h"
+#include "catalog/records/knowntexts.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/bytes.h"
@@ -47,6 +49,14 @@ bool isFromList(quint32 catalog)
     return found
         && (found->field(CatalogField::Settings).isEmpty()
             || (block.mCatalogIs64 && block.mLastUpdatedVersionInfo == 0));
+}
+
+KnownTexts knownTexts(const ItemReader &item)
+{
+    const bool wasRead = !item.field(textsInFileField).isEmpty()
+        || (!item.field(ItemField::MediaInfo).isEmpty() && !isFromList(item.snapshot().catalog()->id()));
+    return {item.field(ItemField::Iptc).toByteArray(),
+        wasRead ? item.field(textsInFileField).toByteArray() : iptcGetEmptyData()};
 }
 
 QByteArray sizesAndDatesOfSidecars(const QString &path)

@@ -6,6 +6,8 @@
 #include <QString>
 #include <functional>
 
+class ItemReader;
+struct KnownTexts;
 namespace platform {
 struct FileId;
 }
@@ -19,6 +21,7 @@ bool isFileAsKnown(quint32 catalog, quint32 item, const QString &path,
 // Whether the catalog was made from a list of another program and never updated since. Then it can have texts
 // that no file has, and lack those of its files.
 bool isFromList(quint32 catalog);
+KnownTexts knownTexts(const ItemReader &item); // if the file was never read, as if it said nothing
 
 // Many sidecars are created later than the catalog, so it may not list them. That's why the item stores their
 // sizes and dates when it takes those of its file (see dbUpdateDatesAndSizesForItem()). When an update reads

@@ -5,6 +5,7 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/records/exifvalues.h"
 #include "catalog/records/iptcrecord.h"
+#include "catalog/records/knowntexts.h"
 #include "catalog/records/metadatafields.h"
 #include "core/text/stringutils.h"
 
@@ -207,6 +208,12 @@ Result dbChangeCatItemMetadata(
             return failure;
         if (const int failure = changeExif(editor, change, written))
             return failure;
+        if (written.textsInFile) {
+            KnownTexts texts(editor.field(ItemField::Iptc), {});
+            texts.inFile = *written.textsInFile;
+            if (const int failure = editor.setField(textsInFileField, texts.differentInFile()))
+                return failure;
+        }
         return editor.editDetails(
             [&](ItemDetails &details) { return changeDetails(details, change, written); });
     });

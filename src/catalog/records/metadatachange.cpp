@@ -201,15 +201,11 @@ QString changedAnnotations(const QString &lines, const QMap<QString, QString> &v
     return kept.join('\n');
 }
 
-void FormerLists::takeLists(const FormerLists &others, Own own)
+void FormerLists::takeLists(const FormerLists &others)
 {
     for (const auto list : {&FormerLists::keywords, &FormerLists::hierarchicalKeywords, &FormerLists::people,
-             &FormerLists::annotations}) {
-        if (own == Own::Replaced)
-            this->*list = others.*list;
-        else if (others.*list)
-            this->*list = changedList((this->*list).value_or(QStringList()), {.add = *(others.*list)});
-    }
+             &FormerLists::annotations})
+        this->*list = others.*list;
 }
 
 FormerLists listsToChange(QByteArrayView iptc, const MetadataChange &change)

@@ -80,9 +80,7 @@ struct FormerLists {
     QDateTime dateCreated = {}; // it may have changed with the capture date
     bool operator==(const FormerLists &) const = default;
 
-    // Replaces the lists, or adds the others' entries at their ends.
-    enum class Own { Replaced, Kept };
-    void takeLists(const FormerLists &others, Own own);
+    void takeLists(const FormerLists &others);
 };
 
 struct TakenBack;
@@ -166,6 +164,7 @@ struct MetadataWritten {
     // What readers find in the file now. The catalog takes the edited values from here. Empty for Undo, which
     // gives the catalog its former values back.
     MetadataRecords found = {};
+    std::optional<QByteArray> textsInFile = {}; // for KnownTexts; only if the catalog has others
     // The file's values before the change. The catalog may know them less exactly or not at all.
     std::optional<ExifPosition> formerPosition = {};
     QString formerLabel = {};

@@ -12,7 +12,7 @@
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
-#include "catalog/records/lasttexts.h"
+#include "catalog/records/knowntexts.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/folders/emptiedfolders.h"
 #include "cataloging/folders/firstnames.h"
@@ -262,9 +262,8 @@ Result FolderUpdate::run(const QString &name)
     m_beingUpdated.reset();
     QStringList lostTexts;
     for (const auto &[item, now, hasSamePicture] : m_changes.edited) {
-        QByteArray iptc = now.values.value(ItemField::Iptc);
         const ItemReader before(m_before, item);
-        if (keepLastTexts(before.field(ItemField::Iptc), iptc))
+        if (knownTexts(before).follow(now.values.value(ItemField::Iptc)))
             lostTexts << before.name();
     }
     const Result error = apply();

@@ -15,7 +15,7 @@
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/contentchecksum.h"
-#include "catalog/records/lasttexts.h"
+#include "catalog/records/knowntexts.h"
 #include "catalog/storage/announce.h"
 #include "cataloging/request/settings.h"
 #include "core/desktop/fileinfo.h"
@@ -206,11 +206,14 @@ int Refresh::storeFindings(ItemEditor &editor, bool hasOldThumbnail) const
         else
             values.insert(field, m_found.values.value(field)); // the file may no longer have them
     }
-    // Only the command that updates metadata takes over that a file has lost its texts.
-    QByteArray iptc = values.value(ItemField::Iptc);
-    const bool keepsTexts = m_scope == Scope::Content && keepLastTexts(editor.field(ItemField::Iptc), iptc);
-    if (keepsTexts)
-        values.insert(ItemField::Iptc, iptc);
+    // Only the command that updates metadata takes over that the file lacks some texts.
+    values.insert(textsInFileField, {});
+    if (m_scope == Scope::Content && !m_keepsTexts) {
+        KnownTexts texts(editor.field(ItemField::Iptc), editor.field(textsInFileField));
+        texts.follow(values.value(ItemField::Iptc));
+        values.insert(ItemField::Iptc, texts.shown);
+        values.insert(textsInFileField, texts.differentInFile());
+    }
     if (m_found.mediaInfo)
         values.insert(ItemField::MediaInfo, m_found.mediaInfo->encode());
     if (!m_tags.isEmpty())
@@ -232,7 +235,6 @@ int Refresh::storeFindings(ItemEditor &editor, bool hasOldThumbnail) const
         }
         for (const quint16 tag : {hasNoPreview, contentChecksum})
             details.setData(tag, m_found.details.view(tag));
-        details.setData(fileHasLostTexts, keepsTexts ? "1" : QByteArrayView());
         if (m_hasOtherPicture) { // results from the old picture are no longer valid
             details.remove(ItemDetail::AutomaticTags);
             details.remove(ItemDetail::AnalysisCache);

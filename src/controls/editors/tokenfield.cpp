@@ -66,6 +66,11 @@ void VextalTokenField::setTokens(const QStringList &tokens)
     const QString selected = m_tokens.value(m_selected);
     m_tokens = tokens;
     m_tokens.removeAll(QString());
+    m_placeOfDeleted = m_deleted.isNull() ? none : m_tokens.indexOf(m_deleted);
+    if (m_placeOfDeleted == none)
+        m_deleted = {};
+    else
+        m_tokens.removeAt(m_placeOfDeleted);
     measureTokens();
     m_line->setAccessibleDescription(m_tokens.join(", "));
     m_line->setPlaceholderText(m_tokens.isEmpty() ? m_placeholder : QString());
@@ -90,7 +95,8 @@ void VextalTokenField::addNames(const QStringList &names, Order order)
         if (shown == tokens.end() && !token.isEmpty() && replaced >= 0)
             tokens[replaced] = token;
         else if (shown == tokens.end() && !token.isEmpty())
-            tokens << token;
+            tokens.insert(
+                m_placeOfDeleted != none ? std::exchange(m_placeOfDeleted, none) : tokens.size(), token);
         else if (shown != tokens.end() && isForSeveral)
             again << *shown;
         else if (shown != tokens.end())
@@ -104,7 +110,8 @@ void VextalTokenField::addNames(const QStringList &names, Order order)
 void VextalTokenField::change(const QStringList &tokens, const QStringList &givenAgain)
 {
     m_givenAgain = givenAgain;
-    if (tokens == m_tokens && givenAgain.isEmpty())
+    const bool isDeleting = !std::exchange(m_deleted, {}).isNull();
+    if (tokens == m_tokens && givenAgain.isEmpty() && !isDeleting)
         return arrange();
     setTokens(tokens);
     if (const auto tell = tagsDidChange)
@@ -139,7 +146,10 @@ void VextalTokenField::takeCompletedNames()
     for (const QString &text : std::as_const(texts))
         names += namesTyped(text);
     select(none);
-    addNames(names);
+    if (names.isEmpty())
+        arrange();
+    else
+        addNames(names);
 }
 
 // As plain text, a name with a comma would be pasted as two names.
@@ -155,16 +165,38 @@ void VextalTokenField::select(int index)
     update();
 }
 
+void VextalTokenField::remove(int index)
+{
+    if (m_dragType != peopleType) {
+        QStringList tokens = m_tokens;
+        tokens.removeAt(index);
+        return change(tokens);
+    }
+    const QString name = m_tokens[index];
+    if (!m_deleted.isNull())
+        endEditing();
+    m_deleted = name;
+    setTokens(m_tokens);
+    m_line->setText(name); // so that Undo in the field brings it back
+    m_line->selectAll();
+    m_line->del();
+}
+
 bool VextalTokenField::handleKey(const QKeyEvent &key)
 {
-    const bool isTyping = !m_line->text().isEmpty(), hasSelection = m_selected != none;
+    const bool hasText = !m_line->text().isEmpty(), hasSelection = m_selected != none;
     const int last = int(m_tokens.size()) - 1;
     const bool endsName = key.text() == "," || (key.text() == ";" && m_dragType != peopleType);
     if (endsName && m_line->chooseHighlighted())
         return true;
-    if (isReturnKey(key) && isTyping) {
+    if (isReturnKey(key) && isTyping()) {
         endEditing();
-    } else if (key.key() == Qt::Key_Escape && (isTyping || hasSelection)) {
+    } else if (key.key() == Qt::Key_Escape && (isTyping() || hasSelection)) {
+        if (!m_deleted.isNull()) {
+            QStringList tokens = m_tokens;
+            tokens.insert(m_placeOfDeleted, std::exchange(m_deleted, {}));
+            setTokens(tokens);
+        }
         m_line->clear();
         m_replaced.clear();
         select(none);
@@ -179,15 +211,12 @@ bool VextalTokenField::handleKey(const QKeyEvent &key)
         QApplication::clipboard()->setMimeData(dragOf(m_dragType, {m_tokens[m_selected]}));
     } else if (key.matches(QKeySequence::Paste) && !copiedTokens().isEmpty()) {
         addNames(copiedTokens());
-    } else if ((key.key() == Qt::Key_Backspace && (hasSelection || !isTyping))
+    } else if ((key.key() == Qt::Key_Backspace && (hasSelection || !hasText))
         || (key.key() == Qt::Key_Delete && hasSelection)) {
         // If people hold Backspace to clear the text, it must not go on to delete tokens, because that is
         // saved immediately.
-        if (last >= 0 && !key.isAutoRepeat()) {
-            QStringList tokens = m_tokens;
-            tokens.removeAt(hasSelection ? m_selected : last);
-            change(tokens);
-        }
+        if (last >= 0 && !key.isAutoRepeat())
+            remove(hasSelection ? m_selected : last);
     } else {
         return false;
     }

@@ -36,7 +36,7 @@ public:
     QStringList tokens() const { return m_tokens; }
     void setTokens(const QStringList &tokens); // keeps what people are typing
     void endEditing(); // turns what they typed into a token
-    bool isTyping() const { return !m_line->text().isEmpty(); }
+    bool isTyping() const { return !m_line->text().isEmpty() || !m_deleted.isNull(); }
     bool hasSelectedToken() const { return m_selected != none; }
     void setPlaceholderText(const QString &text); // shown while there are no tokens
     bool needsSave() const { return m_saved != m_tokens; }
@@ -68,6 +68,7 @@ private:
     QStringList copiedTokens() const;
     void takeCompletedNames();
     bool handleKey(const QKeyEvent &key);
+    void remove(int index);
     void select(int index);
     void showTokenMenu();
     void arrange();
@@ -79,5 +80,9 @@ private:
     std::optional<QStringList> m_saved;
     int m_selected = none;
     QString m_replaced; // by the name that people are typing
+    // A person whom people have just deleted, perhaps to type another name. It's only removed when they do
+    // that or leave the field, and the other name takes its place.
+    QString m_deleted;
+    qsizetype m_placeOfDeleted = none;
     bool m_isDropTarget = false;
 };

@@ -3,7 +3,7 @@
 #include "catalog/entries/changecheck.h"
 #include "catalog/entries/knownfile.h"
 #include "catalog/records/iptcrecord.h"
-#include "catalog/records/lasttexts.h"
+#include "catalog/records/knowntexts.h"
 #include "metadata/readers/readertable.h"
 
 #include <algorithm>
@@ -71,31 +71,26 @@ bool isOtherPhoto(const ReaderResult &known, const ReaderResult &found)
 }
 
 // A catalog made from a list can have the caption of a photo, but not its keywords.
-void fillGaps(const QByteArray &found, QByteArray &iptc)
+QByteArray withoutGaps(const QByteArray &iptc, const QByteArray &found)
 {
     auto record = iptcFullData::decode(iptc);
     const auto inFile = iptcFullData::decode(found);
     if (!record || !inFile)
-        return;
+        return iptc.isEmpty() ? found : iptc;
     if (record->texts[IptcText::Keywords].isEmpty())
         record->hierarchicalKeywords = inFile->hierarchicalKeywords;
     for (size_t text = 0; text < record->texts.size(); ++text) {
         if (record->texts[text].isEmpty())
             record->texts[text] = inFile->texts[text];
     }
-    iptc = record->encode();
+    return record->encode();
 }
 
-// Lists get the entries of both.
 void addWhatOnlyCatalogHas(const ReaderResult &known, ReaderResult &found)
 {
-    const std::pair<quint32, QByteArray> emptyRecords[] = {
-        {ItemField::Iptc, iptcGetEmptyData()}, {ItemField::Exif, exifDataRecord{.exifVersion = 1}.encode()}};
     ItemValues base; // without it, the file's whole record would replace the catalog's
-    for (const auto &[field, record] : emptyRecords) {
-        if (known.values.contains(field) && found.values.contains(field))
-            base.insert(field, record);
-    }
+    if (known.values.contains(ItemField::Exif) && found.values.contains(ItemField::Exif))
+        base.insert(ItemField::Exif, exifDataRecord{.exifVersion = 1}.encode());
     found.values = mergeItemValues(base, withDetails(found), withDetails(known));
     found.details = ItemDetails::decode(found.values.take(ItemField::Details));
 }
@@ -146,6 +141,9 @@ QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const Med
     const bool isOld = known.details.view(mustBeReadAgain) == findingsAreOld;
     const bool mustBeRead = known.details.has(mustBeReadAgain);
     known.details.remove(mustBeReadAgain);
+    // Nobody knows yet what the file says.
+    if (m_wasFromList && known.values.contains(ItemField::Iptc) && !known.values.contains(textsInFileField))
+        known.values.insert(textsInFileField, iptcGetEmptyData());
     if (!reading.previousItem || isOld) {
         m_beforeChange = std::move(known);
         return;
@@ -199,16 +197,37 @@ void QuickUpdate::catalogingQuickUpdate(ReaderResult &found, bool helperFailed)
 {
     if (lacksPreview(found, m_wanted))
         found.details.setData(hasNoPreview, "1");
+    const ReaderResult read = found;
+    merge(found, helperFailed);
+    if (!helperFailed)
+        followTexts(read, found);
+}
+
+// An unchanged file keeps the texts of a list, and gets only those that the list lacks.
+void QuickUpdate::followTexts(const ReaderResult &read, ReaderResult &found) const
+{
+    const ItemValues &known = m_beforeChange ? m_beforeChange->values : m_known.values;
+    const bool hasOwnTexts = known.contains(textsInFileField);
+    const bool wasRead = read.mediaInfo || (m_beforeChange && hasOwnTexts);
+    if (!wasRead || !(m_beforeChange ? !isOtherPhoto(*m_beforeChange, read) : hasOwnTexts))
+        return;
+    const QByteArray inFile = read.values.value(ItemField::Iptc);
+    KnownTexts texts(known.value(ItemField::Iptc), known.value(textsInFileField));
+    if (m_wasFromList && m_isUnchanged) {
+        texts.shown = withoutGaps(texts.shown, inFile);
+        texts.inFile = inFile;
+    } else {
+        found.hasLastTexts = texts.follow(inFile);
+    }
+    found.values.insert(ItemField::Iptc, texts.shown);
+    found.values.insert(textsInFileField, texts.differentInFile());
+    found.values.removeIf([](const auto &value) { return value->isEmpty(); });
+}
+
+void QuickUpdate::merge(ReaderResult &found, bool helperFailed)
+{
     const bool keepsOldFindings = helperFailed && m_beforeChange;
     const bool isEdited = m_beforeChange && !helperFailed && !isOtherPhoto(*m_beforeChange, found);
-    if (isEdited && found.mediaInfo) {
-        QByteArray iptc = found.values.value(ItemField::Iptc);
-        found.hasLastTexts = keepLastTexts(m_beforeChange->values.value(ItemField::Iptc), iptc);
-        if (found.hasLastTexts) {
-            found.values.insert(ItemField::Iptc, iptc);
-            found.details.setData(fileHasLostTexts, "1");
-        }
-    }
     if (isEdited && m_wasFromList)
         addWhatOnlyCatalogHas(*m_beforeChange, found);
     if (keepsOldFindings) {
@@ -221,8 +240,6 @@ void QuickUpdate::catalogingQuickUpdate(ReaderResult &found, bool helperFailed)
     const bool isNewBetter = m_isMadeAnew && !m_known.values.contains(leftSidecarsField);
     found.values = isNewBetter ? mergeItemValues({}, now, before) : mergeItemValues({}, before, now);
     found.details = ItemDetails::decode(found.values.take(ItemField::Details));
-    if (m_wasFromList && found.values.contains(ItemField::Iptc))
-        fillGaps(now.value(ItemField::Iptc), found.values[ItemField::Iptc]);
     if (!found.mediaInfo || (hasMediaInfo(m_known) && !(m_isMadeAnew && hasMediaInfo(found))))
         found.mediaInfo = m_known.mediaInfo;
     found.keptBlocks = m_known.keptBlocks;

@@ -27,6 +27,8 @@ public:
     bool isOfChangedFile() const { return m_beforeChange.has_value(); }
 
 private:
+    void merge(ReaderResult &found, bool helperFailed);
+    void followTexts(const ReaderResult &read, ReaderResult &found) const;
     void keepWhatPeopleWrote(const std::vector<const MediaReader *> &readers, const ReaderResult &known);
 
     const ReaderSettings &m_wanted;

@@ -2,6 +2,7 @@
 
 #include "catalog/media/filekinds.h"
 #include "metadata/writing/riffpacket.h"
+#include "metadata/xmp/xmpfields.h"
 
 #include <QFileInfo>
 
@@ -27,8 +28,10 @@ Result EditedMetadata::read(XmpInside inside, const XmpPlace *onlyPlace)
     } else if (meta.parse(place.packet) != 0) {
         return Result::UnreadableSidecar;
     }
-    if (place.kind == XmpPlace::NewSidecar)
+    if (place.kind == XmpPlace::NewSidecar) {
         meta.setProperty(XmpSchema::photoshop, "SidecarForExtension", QFileInfo(path).suffix());
+        removals = removeEmptyTexts(meta);
+    }
     // Videos have the same values under other keys, which readers check first, so an empty value in XMP must
     // hide them.
     const bool isPicture = place.isInside() && !file.isMovie;

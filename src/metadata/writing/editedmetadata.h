@@ -46,6 +46,7 @@ struct EditedMetadata {
     ToolFile file;
     XmpPlace place;
     XmpMeta meta; // the XMP that is being edited
+    QStringList removals; // of empty texts. A new sidecar with them would hide the title of a PDF
     std::optional<XmpEdit> xmp;
     std::optional<IptcEdit> iptc;
     bool isOnlyInXmp = false; // IPTC has a different value or only part of the new one

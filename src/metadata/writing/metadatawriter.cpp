@@ -295,7 +295,7 @@ Result MetadataEdit::changeCopy()
 
 QByteArray MetadataEdit::changedPacket(const QByteArray &packet) const
 {
-    QStringList changes = m_edited.xmp->toolArguments() + m_sidecarTags.arguments();
+    QStringList changes = m_edited.removals + m_edited.xmp->toolArguments() + m_sidecarTags.arguments();
     // The photo's own packet may still name the raw photo that it was made from, or its former name.
     if (m_edited.place.kind == XmpPlace::NewSidecar)
         changes << "-XMP-photoshop:SidecarForExtension=" + exifToolEntities(QFileInfo(m_edited.path).suffix())

@@ -33,6 +33,18 @@ const std::vector<XmpField> &fieldsInXmp()
     return fields;
 }
 
+QStringList removeEmptyTexts(XmpMeta &meta)
+{
+    QStringList removed;
+    for (const XmpField &field : fieldsInXmp()) {
+        if (field.text(meta) == QString()) {
+            meta.remove(field.schema, field.path);
+            removed << '-' + QString(field.field->exifToolTag) + '=';
+        }
+    }
+    return removed;
+}
+
 const XmpField &fieldInXmp(const MetadataField &field)
 {
     return fieldsInXmp()[size_t(&field - metadataFields().data())];

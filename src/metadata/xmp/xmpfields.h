@@ -15,4 +15,6 @@ struct XmpField {
     std::optional<QString> text(const XmpMeta &meta) const;
 };
 const std::vector<XmpField> &fieldsInXmp(); // in the same order as metadataFields()
+// Returns exiftool's arguments that remove them from a file.
+QStringList removeEmptyTexts(XmpMeta &meta);
 const XmpField &fieldInXmp(const MetadataField &field); // `field` must be one of metadataFields()

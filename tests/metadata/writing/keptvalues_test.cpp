@@ -281,7 +281,9 @@ TEST_F(KeptValuesTest, OfDocumentsAndVideos)
         QPainter(&writer).drawText(100, 100, "Invoice");
     }
     // Newer versions of Qt also write XMP, with an empty title.
-    setTags(pdf, {"-XMP:all=", "-PDF:Keywords=Invoice, 2020, Heating", "-PDF:Title=Bill", "-PDF:Author=Ann"});
+    setTags(pdf, {"-XMP:all="});
+    setTags(pdf,
+        {"-XMP-dc:Title^=", "-PDF:Keywords=Invoice, 2020, Heating", "-PDF:Title=Bill", "-PDF:Author=Ann"});
     const QString film =
         madeByFfmpeg(m_folder.filePath("b.mov"), "-f lavfi -i color=size=32x32:duration=0.2 -c:v mpeg4");
     setTags(film, {"-Keys:Keywords=Invoice,2020,Heating", "-Keys:Title=Bill", "-Keys:Author=Ann"});

@@ -606,6 +606,40 @@ TEST_F(Undoing, ImportedCatalogsKeepTheirWordsUntilAndAfterTheFirstUpdate)
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(shown(0), "Heizung paid Cellar ");
     EXPECT_EQ(shown(1), "Heizung theirs Ann Boiler Rome");
+
+    // Later, another program changes something else.
+    for (const QString &file : {photo, other})
+        setTags(file, {"-XMP-photoshop:Credit=x"});
+    ASSERT_EQ(changeItem(*items()[1], {{.texts = {{IptcText::City, "Bern"}}}}), 0);
+    undo();
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(shown(1), "Heizung theirs Ann Boiler Rome");
+    ASSERT_EQ(changeItem(*items()[1], {{.texts = {{IptcText::City, "Bern"}}}}), 0);
+    undo();
+    setTags(other, {"-XMP-dc:Subject=", "-XMP-photoshop:Credit=y"});
+    ASSERT_EQ(changeItem(*items()[1], {{.people = {.add = {"Bo"}}}}), 0);
+    EXPECT_EQ(shown(1), "Heizung theirs Ann Bo Boiler Rome");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(shown(0), "Heizung paid Cellar ");
+    EXPECT_EQ(shown(1), "Heizung Ann Bo Boiler Rome") << "the other program has removed a word";
+}
+
+TEST_F(Undoing, AWordThatWasRenamedOnlyInTheCatalogOutlastsChangesByAnotherProgram)
+{
+    const QString photo = bench.path("a.jpg");
+    bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    setTags(photo, {"-XMP-dc:Subject=Heating"});
+    catalog = bench.catalog();
+    const ItemChange rename = {{.keywords = {.add = {"Heizung"}, .remove = {"Heating"}, .renames = true}}};
+    ASSERT_TRUE(change(rename, ChangeWhere::CatalogOnly));
+    setTags(photo, {"-XMP-dc:Subject+=theirs"});
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(items().first()->iptcKeywords().join(' '), "Heizung theirs");
+    ASSERT_TRUE(change({{.keywords = {.add = {"paid"}}}}));
+    EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-dc:Subject"), "Heizung\ntheirs\npaid");
+    setTags(photo, {"-XMP-dc:Subject-=Heizung"});
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(items().first()->iptcKeywords().join(' '), "theirs paid");
 }
 
 // Many lists have captions, but no keywords.
