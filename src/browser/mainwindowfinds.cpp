@@ -156,6 +156,7 @@ void VXMainWindowController::runFind(WindowSearch search)
     constexpr std::chrono::seconds glance(3);
     if (search.focus == Focus::StaysInField)
         search.typingMayGoOn.setRemainingTime(glance);
+    search.mayLackSome = false;
     const findQueryRecord query = *search.query;
     search.state = findInvalidExpression(query).isValid() ? State::Waiting : State::Refused;
     cancelFind(); // otherwise the window would list what the last search finds until this one begins

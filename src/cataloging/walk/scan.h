@@ -20,7 +20,7 @@ struct ScanResult {
     quint64 unreadArchives = 0;
     MissedItems missed; // see FolderWalk, like the others below
     QStringList elsewhere;
-    QStringList lostTexts; // names of files whose texts only the catalog still has; see keepLastTexts()
+    QStringList lostTexts; // names of files whose texts only the catalog still has; see KnownTexts::follow()
     bool foundOnlyOthers = false;
     quint64 missingOnOlderDisk = 0;
     // For an update: the new IDs of items that couldn't keep theirs, if it's known what has become of each.

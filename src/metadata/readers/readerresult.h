@@ -23,7 +23,7 @@ struct ReaderResult {
     QString catalogSets; // one per line
     QString labelName; // the name in the file
     int label = 0; // 1 to 15; 0: none found
-    bool hasLastTexts = false; // see keepLastTexts()
+    bool hasLastTexts = false; // see KnownTexts::follow()
     // For folders that people see as a single document.
     bool isDocument = false;
     quint64 documentSize = 0;

@@ -375,6 +375,7 @@ TEST_F(Undoing, ReversesOnlyWhatWasDoneToListsIfAnotherProgramHasChangedTheFile)
         QString added; // by another program, after the change
         QString after;
         ChangeWhere where = ChangeWhere::FileAndCatalog;
+        QString inFile = after; // perhaps in another order
     } cases[] = {
         {start, {{.keywords = {.remove = {"lake"}}}}, "wind",
             "Subject=lake, shore, wind; HierarchicalSubject=lake, wind, lake|shore; PersonInImage=Ann, wind"},
@@ -388,8 +389,9 @@ TEST_F(Undoing, ReversesOnlyWhatWasDoneToListsIfAnotherProgramHasChangedTheFile)
         {plain, {{.keywords = {.add = {"lake|isle"}}}}, "wind",
             "Subject=lake, sea, wind; HierarchicalSubject=lake, sea, wind; PersonInImage=Ann, wind"},
         {start, {{.keywords = {.remove = {"shore"}}, .people = {.remove = {"Ann"}}}}, "wind",
-            "Subject=lake, shore, wind; HierarchicalSubject=lake, lake|shore, wind; PersonInImage=Ann, wind",
-            ChangeWhere::CatalogOnly},
+            "Subject=lake, shore, wind; HierarchicalSubject=lake, lake|shore, wind; PersonInImage=wind, Ann",
+            ChangeWhere::CatalogOnly,
+            "Subject=lake, shore, wind; HierarchicalSubject=lake, lake|shore, wind; PersonInImage=Ann, wind"},
     };
     const QString photo = bench.path("a.jpg");
     const auto edit = [&](const QStringList &tags) {
@@ -417,7 +419,7 @@ TEST_F(Undoing, ReversesOnlyWhatWasDoneToListsIfAnotherProgramHasChangedTheFile)
         QStringList inFile;
         for (const QString tag : {"Subject", "HierarchicalSubject", "PersonInImage"})
             inFile << tag + '=' + ExifTool::singleton().value(photo, "XMP:" + tag).replace('\n', ", ");
-        EXPECT_EQ(inFile.join("; "), test.after);
+        EXPECT_EQ(inFile.join("; "), test.inFile);
     }
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
