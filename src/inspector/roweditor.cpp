@@ -144,7 +144,11 @@ public:
     void endEditing() override { VextalTokenField::endEditing(); }
 
 private:
-    void fill() override { setTokens(m_row.text.split('\n', Qt::SkipEmptyParts)); }
+    void fill() override
+    {
+        removesAtOnce = m_row.number > 1;
+        setTokens(m_row.text.split('\n', Qt::SkipEmptyParts));
+    }
 };
 
 class DateEditor final : public DatePickerControl, public RowEditor {

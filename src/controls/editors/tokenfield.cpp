@@ -167,7 +167,7 @@ void VextalTokenField::select(int index)
 
 void VextalTokenField::remove(int index)
 {
-    if (m_dragType != peopleType) {
+    if (m_dragType != peopleType || removesAtOnce) {
         QStringList tokens = m_tokens;
         tokens.removeAt(index);
         return change(tokens);

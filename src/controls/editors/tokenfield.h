@@ -29,6 +29,9 @@ public:
     // For the names of several items, when not all items have each name. Entering a shown name again then
     // adds it to all items; otherwise the field would beep.
     bool isForSeveral = false;
+    // Otherwise, a person whom people have deleted is only removed when they type another name or leave the
+    // field. The other name takes the place of the deleted one, so it gets the same face in the photo.
+    bool removesAtOnce = false;
     // Names that people entered again with the last change.
     QStringList givenAgain() const { return m_givenAgain; }
     std::function<void(QMenu &, const QString &token)> addMenuCommands;
@@ -80,9 +83,7 @@ private:
     std::optional<QStringList> m_saved;
     int m_selected = none;
     QString m_replaced; // by the name that people are typing
-    // A person whom people have just deleted, perhaps to type another name. It's only removed when they do
-    // that or leave the field, and the other name takes its place.
-    QString m_deleted;
+    QString m_deleted; // see removesAtOnce
     qsizetype m_placeOfDeleted = none;
     bool m_isDropTarget = false;
 };

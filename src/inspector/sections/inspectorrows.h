@@ -30,7 +30,7 @@ enum class InspectorCommand {
 struct InspectorRow {
     enum class Kind {
         Text, // fills the whole width if it has no title
-        Tokens, // the lines of `text`: keywords, tags or people
+        Tokens, // the lines of `text`: keywords, tags or people; those of `number` items if there are several
         Date, // `date`; always editable
         Choice, // entry `number` of `choices`; always editable
         Vocabulary, // `text` is the address of a term in a published vocabulary; always editable

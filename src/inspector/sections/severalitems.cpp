@@ -67,8 +67,12 @@ void addXmpField(
         return;
     if (field.tag == Tag::Keywords)
         return section.addTokens(field.tag, common.keywords, common.allAreEditable);
-    if (field.tag == Tag::People)
-        return section.addTokens(field.tag, common.people, common.allAreEditable);
+    if (field.tag == Tag::People) {
+        section.addTokens(field.tag, common.people, common.allAreEditable);
+        if (common.allAreEditable)
+            section.rows.last().number = int(items.size());
+        return;
+    }
     const CommonText text = common.texts[field.tag];
     if (field.tag == Tag::XmpDate)
         return section.rows.append({.kind = Kind::Date,
