@@ -200,12 +200,13 @@ void ChangeSteps::writeFile()
     others.label.reset();
     const bool takesFound =
         m_where == ChangeWhere::FileAndCatalog && !m_isTakenOver && !others.takesBack && !others.isEmpty();
-    const bool hasOwnTexts = !ItemReader(real.catID, real.catItemID).field(textsInFileField).isEmpty();
+    m_hadOwnTexts = (m_change.takesBack && m_change.takesBack->lists.hadOwnTexts)
+        || hasOwnTexts(ItemReader(real.catID, real.catItemID));
     const MetadataRecords now =
-        takesFound || hasOwnTexts ? ask<MetadataTool>()->read(real.catID, m_path) : MetadataRecords();
+        takesFound || m_hadOwnTexts ? ask<MetadataTool>()->read(real.catID, m_path) : MetadataRecords();
     if (takesFound)
         m_written.found = now;
-    if (hasOwnTexts && !m_written.hasOtherChanges)
+    if (m_hadOwnTexts && !m_written.hasOtherChanges)
         m_written.textsInFile = now.iptc;
     if (m_change.turn != Turn::None)
         m_storeAgain = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, m_path);
@@ -330,6 +331,7 @@ ReplacedValues::Values ChangeSteps::valuesBefore() const
         values.former.label = m_written.formerLabel;
     if (m_listsInFile)
         values.lists.takeLists(*m_listsInFile);
+    values.lists.hadOwnTexts = m_hadOwnTexts;
     values.former.listsInFile = m_written.listsInFile;
     values.reverseLists(m_formerTags.value_or(m_item.finderTags()));
     values.change.isRemembered = false;

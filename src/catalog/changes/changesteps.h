@@ -56,7 +56,7 @@ private:
     std::optional<ItemChange> m_keptValues; // those that only the catalog has; see leftSidecarsField
     MetadataChange m_keptPlace; // of the same
     MetadataChange m_removalOfOthers; // for a sidecar that may have values of another file
-    bool m_wroteKeptValues = false;
+    bool m_wroteKeptValues = false, m_hadOwnTexts = false; // see FormerLists
     bool m_hasOtherChanges = false; // see MetadataWritten
     MetadataWritten m_written;
     bool m_isTakenOver = false;

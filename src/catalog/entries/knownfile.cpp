@@ -59,6 +59,11 @@ KnownTexts knownTexts(const ItemReader &item)
         wasRead ? item.field(textsInFileField).toByteArray() : iptcGetEmptyData()};
 }
 
+bool hasOwnTexts(const ItemReader &item)
+{
+    return !item.field(textsInFileField).isEmpty() || item.details().has(fileHasLostTexts);
+}
+
 QByteArray sizesAndDatesOfSidecars(const QString &path)
 {
     return sizesAndDates(sidecarsWithValues(path));

@@ -22,6 +22,7 @@ bool isFileAsKnown(quint32 catalog, quint32 item, const QString &path,
 // that no file has, and lack those of its files.
 bool isFromList(quint32 catalog);
 KnownTexts knownTexts(const ItemReader &item); // if the file was never read, as if it said nothing
+bool hasOwnTexts(const ItemReader &item); // whether they are known to differ
 
 // Many sidecars are created later than the catalog, so it may not list them. That's why the item stores their
 // sizes and dates when it takes those of its file (see dbUpdateDatesAndSizesForItem()). When an update reads

@@ -14,9 +14,19 @@ static int captionAndKeywords(const QByteArray &iptc)
         + !iptcStoredText(iptc, IptcText::Keywords).isEmpty();
 }
 
+// The lists of readers have other line ends than those that people have edited.
+static QByteArray comparable(const QByteArray &iptc)
+{
+    iptcFullData record = iptcFullData::decode(iptc).value_or(iptcFullData());
+    for (QString *list : {&record.texts[IptcText::Keywords], &record.hierarchicalKeywords, &record.persons,
+             &record.customFields})
+        list->replace('\r', '\n');
+    return record.encode();
+}
+
 QByteArray KnownTexts::differentInFile() const
 {
-    return recordOf(inFile) == recordOf(shown) ? QByteArray() : recordOf(inFile);
+    return comparable(inFile) == comparable(shown) ? QByteArray() : recordOf(inFile);
 }
 
 bool KnownTexts::follow(const QByteArray &found)

@@ -26,3 +26,4 @@ struct KnownTexts {
 };
 // An item field, far away from all others. Missing if the file says the same as the catalog.
 constexpr quint32 textsInFileField = 0x49505446;
+constexpr quint16 fileHasLostTexts = 0x7006; // an item detail that earlier versions stored instead

@@ -77,6 +77,7 @@ struct FormerLists {
     std::optional<QStringList> keywords = {}, hierarchicalKeywords = {}, people = {}, annotations = {};
     bool hadExif = true, hadIptc = true;
     bool hadSeconds = true; // of the capture date
+    bool hadOwnTexts = false; // the catalog had other texts than the file; see KnownTexts
     QDateTime dateCreated = {}; // it may have changed with the capture date
     bool operator==(const FormerLists &) const = default;
 

@@ -141,8 +141,10 @@ QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const Med
     const bool isOld = known.details.view(mustBeReadAgain) == findingsAreOld;
     const bool mustBeRead = known.details.has(mustBeReadAgain);
     known.details.remove(mustBeReadAgain);
+    const bool mayLackTexts = m_wasFromList || known.details.has(fileHasLostTexts);
+    known.details.remove(fileHasLostTexts);
     // Nobody knows yet what the file says.
-    if (m_wasFromList && known.values.contains(ItemField::Iptc) && !known.values.contains(textsInFileField))
+    if (mayLackTexts && known.values.contains(ItemField::Iptc) && !known.values.contains(textsInFileField))
         known.values.insert(textsInFileField, iptcGetEmptyData());
     if (!reading.previousItem || isOld) {
         m_beforeChange = std::move(known);

@@ -4,6 +4,7 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
+#include "catalog/records/knowntexts.h"
 #include "catalog/records/metadatafields.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/workbench/workbench.h"
@@ -634,6 +635,8 @@ TEST_F(Undoing, AWordThatWasRenamedOnlyInTheCatalogOutlastsChangesByAnotherProgr
     catalog = bench.catalog();
     const ItemChange rename = {{.keywords = {.add = {"Heizung"}, .remove = {"Heating"}, .renames = true}}};
     ASSERT_TRUE(change(rename, ChangeWhere::CatalogOnly));
+    ASSERT_TRUE(change({{.keywords = {.add = {"draft"}}}}));
+    undo(); // now the file has the old word again
     setTags(photo, {"-XMP-dc:Subject+=theirs"});
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(items().first()->iptcKeywords().join(' '), "Heizung theirs");
@@ -768,6 +771,28 @@ TEST_F(Undoing, AnUpdateKeepsTheLastCopyOfACaptionAndKeywords)
     edit({"-XMP-dc:Description="});
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(shown(), " sea,wind 5") << "people have removed it";
+}
+
+// They only marked photos whose texts were gone from the file.
+TEST_F(Undoing, PhotosThatHadLostTheirTextsInOlderCatalogsKeepThem)
+{
+    bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    catalog = bench.catalog();
+    iptcFullData last;
+    last.texts[IptcText::Caption] = "Lake";
+    last.texts[IptcText::Keywords] = "sea";
+    const auto mark = [](ItemDetails &details) { return details.setData(fileHasLostTexts, "1"); };
+    ASSERT_EQ(editItem(catalog->id(), items().first()->realToken().catItemID,
+                  [&](ItemEditor &editor) {
+                      const int error = editor.setField(ItemField::Iptc, last.encode());
+                      return error ? error : editor.editDetails(mark);
+                  }),
+        0);
+    ASSERT_TRUE(change({{.keywords = {.add = {"wind"}}}}));
+    setTags(bench.path("a.jpg"), {"-XMP-photoshop:City=Rome"});
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(items().first()->iptcStringForType(IptcText::Caption), "Lake");
+    EXPECT_EQ(items().first()->iptcKeywords().join(' '), "sea wind");
 }
 
 // Their readers didn't know people, annotations and hierarchical keywords yet.
