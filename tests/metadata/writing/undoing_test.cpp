@@ -589,8 +589,12 @@ TEST_F(Undoing, ImportedCatalogsKeepTheirWordsUntilAndAfterTheFirstUpdate)
     }
     catalog = bench.catalog();
     makeImported();
+    const auto itemOf = [&](int file) { // updates may change their order
+        const ItemList all = items();
+        return all[(all[0]->name() == "a.jpg") == (file == 0) ? 0 : 1];
+    };
     const auto shown = [&](int item) {
-        const ItemRef file = items()[item];
+        const ItemRef file = itemOf(item);
         return (file->iptcKeywords() + file->xmpPersonsArray()
             + QStringList{file->iptcStringForType(IptcText::Caption),
                 file->iptcStringForType(IptcText::City)})
@@ -599,12 +603,12 @@ TEST_F(Undoing, ImportedCatalogsKeepTheirWordsUntilAndAfterTheFirstUpdate)
     };
     const ItemChange rename = {{.keywords = {.add = {"Heizung"}, .remove = {"Heating"}, .renames = true}}};
     ASSERT_TRUE(change(rename, ChangeWhere::CatalogOnly));
-    ASSERT_EQ(changeItem(*items()[0], {{.keywords = {.add = {"paid"}}}}), 0);
+    ASSERT_EQ(changeItem(*itemOf(0), {{.keywords = {.add = {"paid"}}}}), 0);
     EXPECT_EQ(shown(0), "Heizung paid Cellar ");
     EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-dc:Subject"), "Heizung\npaid");
 
     const ItemChange imported = {{.texts = {{IptcText::City, "Rome"}}, .people = {.add = {"Ann"}}}};
-    ASSERT_EQ(changeItem(*items()[1], imported, ChangeWhere::CatalogOnly), 0);
+    ASSERT_EQ(changeItem(*itemOf(1), imported, ChangeWhere::CatalogOnly), 0);
     setTags(other, {"-XMP-dc:Subject=theirs", "-XMP-dc:Description=Boiler"});
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(shown(0), "Heizung paid Cellar ");
@@ -613,14 +617,14 @@ TEST_F(Undoing, ImportedCatalogsKeepTheirWordsUntilAndAfterTheFirstUpdate)
     // Later, another program changes something else.
     for (const QString &file : {photo, other})
         setTags(file, {"-XMP-photoshop:Credit=x"});
-    ASSERT_EQ(changeItem(*items()[1], {{.texts = {{IptcText::City, "Bern"}}}}), 0);
+    ASSERT_EQ(changeItem(*itemOf(1), {{.texts = {{IptcText::City, "Bern"}}}}), 0);
     undo();
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(shown(1), "Heizung theirs Ann Boiler Rome");
-    ASSERT_EQ(changeItem(*items()[1], {{.texts = {{IptcText::City, "Bern"}}}}), 0);
+    ASSERT_EQ(changeItem(*itemOf(1), {{.texts = {{IptcText::City, "Bern"}}}}), 0);
     undo();
     setTags(other, {"-XMP-dc:Subject=", "-XMP-photoshop:Credit=y"});
-    ASSERT_EQ(changeItem(*items()[1], {{.people = {.add = {"Bo"}}}}), 0);
+    ASSERT_EQ(changeItem(*itemOf(1), {{.people = {.add = {"Bo"}}}}), 0);
     EXPECT_EQ(shown(1), "Heizung theirs Ann Bo Boiler Rome");
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(shown(0), "Heizung paid Cellar ");
