@@ -23,10 +23,17 @@ protected:
         CatalogRef catalog;
         QStringList paths; // the first one has label 1, and so on
     };
+    void write(const QString &path, const QByteArray &content)
+    {
+        bench.write(path, content);
+        if (!haveDates) {
+            ASSERT_EQ(platform::storeCreationDate(bench.path(path).toUtf8(), 1000), 0); // counts as none
+        }
+    }
     Annotated make(const QString &folder, const QStringList &paths, bool isUpdated = true)
     {
         for (const QString &path : paths)
-            bench.write(folder + '/' + path, path.toUtf8());
+            write(folder + '/' + path, path.toUtf8());
         const Annotated made{bench.catalog(bench.request(folder)), paths};
         ItemList items;
         for (const QString &path : paths) {
@@ -80,6 +87,7 @@ protected:
     const ModelServices services;
     const Installed<VXAlbumsManager> albums;
     quint32 album = 0;
+    bool haveDates = true; // of creation
 };
 }
 
@@ -196,6 +204,42 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnes
     EXPECT_THAT(shown(),
         testing::UnorderedElementsAre(
             "Bills/contract.pdf", "Bills/invoice.pdf", "Downloads/letter.txt", "Downloads/statement.pdf"));
+}
+
+TEST_F(LostAndFoundTests, DisksWithoutCreationDatesConfuseNoFiles)
+{
+    OtherFileSystem disk;
+    disk.knowsBirths = haveDates = false;
+    const auto update = [&](const CatalogRef &catalog) { ASSERT_EQ(bench.update(catalog).result, 0); };
+    const CatalogRef music = make("Music", {"1.mp3", "stays.txt"}).catalog;
+    ASSERT_TRUE(QFile::remove(bench.path("Music/1.mp3")));
+    update(music);
+    write("Music/1.mp3", "another song");
+    update(music);
+    quint32 next = 0;
+    ASSERT_EQ(albums->albumAtTop("Next", &next), 0);
+    ASSERT_EQ(albums->addToAlbum(next, music->id(), {recordAt(music, "1.mp3").id}), 0);
+    moveAway("Music/1.mp3");
+    update(music);
+    restore("Music/1.mp3");
+    update(music);
+    EXPECT_EQ(shown(), QStringList("Music/stays.txt"));
+    album = next;
+    EXPECT_EQ(shown(), QStringList("Music/1.mp3"));
+
+    // The new text may be an edited one of which somebody had made a copy.
+    const QStringList files = {"film.mp4", "letter.txt"};
+    write("Archive/any.txt", "any");
+    const CatalogRef archive = bench.catalog(bench.request("Archive")),
+                     home = make("Home", files, false).catalog;
+    for (const QString &file : files) {
+        bench.move("Home/" + file, "Archive/" + file);
+        write("Home/" + file, "a new one");
+    }
+    update(home);
+    update(archive);
+    EXPECT_EQ(withWords(archive, files), files);
+    EXPECT_EQ(withWords(home, files), QStringList("letter.txt"));
 }
 
 // Such as in a folder of backups, where unchanged files are hard links.

@@ -233,7 +233,7 @@ void ItemReference::follow(const ItemReader &item)
 
 ItemReference ItemReference::asLost() const
 {
-    return {uuid, {}, noID, name, created, folder};
+    return {uuid, {}, itemID | lostItem, name, created, folder};
 }
 
 std::vector<quint32> findReferenced(

@@ -9,12 +9,14 @@
 // the catalog is made again and its items get new IDs. Texts are stored as UTF-8 without escaping:
 //    <item>
 //    <uuid>, <catName>     of the catalog
-//    <itemID>              0: the catalog itself, and nothing follows; noID: see LostAndFound
+//    <itemID>              0: the catalog itself, and nothing follows; plus lostItem: see LostAndFound
 //    <iName>               on disk
 //    <iCrRWDate>           creation date, in catalog time
 //    <iPFolder>            the name of its folder, "/" at the top
 //    </item>
 struct ItemReference {
+    static constexpr quint32 lostItem = 0x80000000; // no catalog has so many items
+
     QByteArray uuid, catName;
     quint32 itemID = 0;
     QByteArray name;
@@ -28,9 +30,10 @@ struct ItemReference {
 
     static ItemReference to(quint32 catalog, quint32 item); // empty if the catalog has no UUID
     void follow(const ItemReader &item); // takes the item's current name and folder
-    // What albums call the item while its file is missing. The catalog's name is left out, because people can
-    // change it.
+    // What albums call the item while its file is missing. Its old ID tells it from others that had its name.
+    // The catalog's name is left out, because people can change it.
     ItemReference asLost() const;
+    bool isLost() const { return itemID & lostItem; }
 };
 
 // Finds the items for references to the same catalog. Cameras reuse names, so a name alone is never enough.

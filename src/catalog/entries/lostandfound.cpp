@@ -4,8 +4,10 @@
 #include "catalog/entries/itempaths.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/media/filekinds.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
+#include "catalog/versions/shot.h"
 #include "core/base/bulkchange.h"
 #include "core/files/fileengine.h"
 #include "platform/files/othernames.h"
@@ -124,10 +126,7 @@ private:
 
     // Catalogs get the numbers of such files only with the next update. Until then, a file's name must tell,
     // and that it has been moved since the old catalog was updated. A copy may have the same dates there.
-    static bool hasOnlyName(const LostItem &lost)
-    {
-        return !lost.identity.number && lost.identity.isFile && lost.identity.created;
-    }
+    static bool hasOnlyName(const LostItem &lost) { return !lost.identity.number && lost.identity.isFile; }
 
     bool hasMovedTo(const ItemReader &item, const Identity &now, const LostItem &lost) const
     {
@@ -198,31 +197,50 @@ int addTexts(ItemEditor &editor, const LostItem &lost)
     return error;
 }
 
+QByteArray pathOf(const ItemReader &item)
+{
+    return fileSystemPath(dbGetCatalogItemPath(item.snapshot().catalog()->id(), item.id()));
+}
+
+// Programs rarely change more than the tags of songs and films. Everything else can look new after an edit.
+bool looksEdited(const ItemReader &heir, const ItemReader &old)
+{
+    const auto shotOf = [](const ItemReader &item) {
+        const ItemData &data = item.snapshot().data();
+        return Shot::of(data, item.id(), storedThumbnails(data).size(item.id()));
+    };
+    const Shot a = shotOf(heir), b = shotOf(old);
+    return !(fileKinds(heir.nameOnDisk()) & (FileKind::Song | FileKind::Movie)) || a.hasSoundOf(b)
+        || showTheSame(a, b);
+}
+
 // Whether this is an edited version that has replaced the old file, which was found by another name (a hard
 // link), such as in a folder of backups. The new one may already have other names there, too. Otherwise,
 // programs have put the old file aside in the same moment, but people have moved it before this one came, or
-// since. Without creation dates, nothing tells.
-bool mayBeEdited(const ItemReader &heir, const QByteArray &old)
+// since. Without creation dates, the old file may also be a copy.
+bool mayBeEdited(const ItemReader &heir, const ItemReader &old)
 {
-    const QByteArray path = fileSystemPath(dbGetCatalogItemPath(heir.snapshot().catalog()->id(), heir.id()));
+    const QByteArray path = pathOf(heir);
     platform::FileId file;
     if (path.isEmpty() || platform::fileId(path, &file) != 0)
         return false;
+    if (!file.birth)
+        return looksEdited(heir, old);
     const platform::FileNames now = platform::namesOfFile(path);
-    const qint64 moved = platform::namesOfFile(old).changed;
-    return !file.birth || !Identity::of(heir.record()).isUnchanged(file) || now.areSeveral
+    const qint64 moved = platform::namesOfFile(pathOf(old)).changed;
+    return !Identity::of(heir.record()).isUnchanged(file) || now.areSeveral
         || (file.birth < moved + timeToSave && moved < now.changed + timeToSave);
 }
 
 // Nobody knew that the file had moved to another catalog, so a new one with its name has its texts and its
 // places in albums. Takes them back, unless people have changed them since, or it may be an edited version:
-// then both have the texts. `path` is where the old file is now. Returns what albums call the file then.
-ItemReference disinherit(quint32 catalog, const LostItem &lost, const QByteArray &path)
+// then both have the texts. `file` is the old one, where it is now. Returns what albums call it then.
+ItemReference disinherit(quint32 catalog, const LostItem &lost, const ItemReader &file)
 {
     const CatalogSnapshot before(catalog);
     const ItemReader heir(before, lost.heir);
     const LostItem now = heir ? LostItem::of(heir) : LostItem();
-    if (!heir || now.texts != lost.texts || now.label != lost.label || mayBeEdited(heir, path))
+    if (!heir || now.texts != lost.texts || now.label != lost.label || mayBeEdited(heir, file))
         return lost.reference;
     ask<Albums>()->filesAreGone(catalog, {lost.heir});
     editItem(catalog, lost.heir, [](ItemEditor &editor) {
@@ -244,8 +262,9 @@ ItemReference disinherit(quint32 catalog, const LostItem &lost, const QByteArray
 // one is kept, because most of them were just edited.
 QByteArray nameOf(const LostItem &lost)
 {
+    const auto &[isFile, size, created, modified, number] = lost.identity;
     return lost.reference.uuid + '/' + lost.path.toUtf8() + '/'
-        + (lost.heir ? QByteArray("heir") : QByteArray::number(lost.identity.created));
+        + (lost.heir ? QByteArray("heir") : QByteArray::number(created) + ' ' + QByteArray::number(modified));
 }
 
 QSet<QByteArray> namesOf(const std::vector<LostItem> &items)
@@ -378,8 +397,8 @@ void LostAndFound::giveBack(quint32 catalog, quint32 firstNew)
         announce(Notify::LabelChanged, dbGetCatItemToken(catalog, id));
         announce(Notify::CommentChanged, dbGetCatItemToken(catalog, id));
         const quint32 former = dbGetCatIDFromUUID(QString::fromUtf8(item->reference.uuid));
-        const QByteArray path = fileSystemPath(dbGetCatalogItemPath(catalog, id));
-        places[former].insert(textOf(item->heir ? disinherit(former, *item, path) : item->reference), id);
+        const ItemReader file(now, id);
+        places[former].insert(textOf(item->heir ? disinherit(former, *item, file) : item->reference), id);
         back.push_back(*item);
     }
     for (const auto &[former, references] : places.asKeyValueRange())

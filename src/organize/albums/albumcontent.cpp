@@ -76,7 +76,7 @@ bool AlbumContent::Item::follow(const ItemReader &file)
 void AlbumContent::Item::lose()
 {
     catalog = noID;
-    reference.itemID = noID;
+    reference.itemID |= ItemReference::lostItem;
 }
 
 pmrToken AlbumContent::Item::token() const
@@ -101,7 +101,7 @@ AlbumContent AlbumContent::decode(QByteArrayView text, const FormerVersions *for
     while (std::optional<ItemReference> reference = ItemReference::takeFrom(rest)) {
         for (QByteArray *repeated : {&reference->uuid, &reference->catName, &reference->folder})
             *repeated = *texts.insert(*repeated);
-        const quint32 catalog = reference->itemID == noID ? noID : notLookedFor;
+        const quint32 catalog = reference->isLost() ? noID : notLookedFor;
         album.m_items.push_back({std::move(*reference), catalog});
     }
     album.m_isWhole = album.m_head.contains(albumStart) && !rest.contains(itemStart);

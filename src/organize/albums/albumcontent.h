@@ -40,7 +40,7 @@ public:
         quint32 catalog = notLookedFor; // the catalog that contains the item, or noID if the item is missing
 
         bool isThere() const { return catalog != notLookedFor && catalog != noID; }
-        bool isLost() const { return reference.itemID == noID; } // only LostAndFound finds it again
+        bool isLost() const { return reference.isLost(); } // only LostAndFound finds it again
         pmrToken token() const;
         bool follow(const ItemReader &file); // updates the reference; returns whether it changed
         void lose();
