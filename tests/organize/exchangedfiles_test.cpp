@@ -493,6 +493,11 @@ const std::vector<Case> &paperwork()
             "sheet$i.jpg; done; "
             "rm sheet4.jpg",
             {{"sheet1.jpg", "sheet2.jpg"}, {"sheet2.jpg", "sheet3.jpg"}, {"sheet3.jpg", "sheet4.jpg"}}},
+        {"scans were turned, the last one was deleted, and a new one inserted",
+            {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg"},
+            "mogrify -rotate 90 sheet*.jpg; mv sheet3.jpg sheet4.jpg; convert ../new.jpg -strip sheet3.jpg",
+            {{"sheet1.jpg", "sheet1.jpg"}, {"sheet2.jpg", "sheet2.jpg"}, {"sheet4.jpg", "sheet3.jpg"}}, "UTC",
+            WithFolder::LeftToWholeCatalog},
         {"scans were brightened, and the only one left was filed away and got the name of another one",
             {"sheet1.jpg", "sheet2.jpg", "Bills/4.txt"},
             "convert sheet2.jpg -brightness-contrast 10x20 Bills/sheet1.jpg; rm *.jpg",
@@ -512,6 +517,12 @@ const std::vector<Case> &paperwork()
         {"the only scan was straightened and renamed, so people are asked", {"sheet1.jpg", "2.txt"},
             "convert sheet1.jpg -background white -rotate 1.5 tax.jpg; rm sheet1.jpg",
             {{"sheet1.jpg", "sheet1.jpg"}, {"2.txt", "2.txt"}}, "UTC", WithFolder::LeftToWholeCatalog},
+        {"the same, and it got the name of a deleted one",
+            {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "Notes/4.txt"},
+            "convert sheet3.jpg -background white -rotate 1.5 x.jpg; rm sheet*.jpg; mv x.jpg sheet1.jpg; "
+            "echo new > 5.txt",
+            {{"sheet3.jpg", "sheet3.jpg"}, {"Notes/4.txt", "Notes/4.txt"}}, "UTC",
+            WithFolder::LeftToWholeCatalog, "Notes/"},
         {"the first scan was deleted, the others cropped and renumbered, and a large poster edited elsewhere",
             {"Scans/sheet1.jpg", "Scans/sheet2.jpg", "Scans/sheet3.jpg", "poster.jpg"},
             "for i in 1 2; do convert Scans/sheet$((i + 1)).jpg -crop 560x420+40+30 +repage x.jpg; mv x.jpg "

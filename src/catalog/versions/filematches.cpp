@@ -232,7 +232,7 @@ QList<quint32> FileMatches::editedFiles(ComparedVersion &version, const QByteArr
     return edited->second.value(lastingFact);
 }
 
-// Compares edited scans if one is missing or new. If there are too many, only those in the same folder.
+// Compares all edited scans. If there are too many, only those in folders where one is missing or new.
 const ScanMatches &FileMatches::scans(ComparedVersion &version)
 {
     if (!m_scans) {
@@ -248,10 +248,12 @@ const ScanMatches &FileMatches::scans(ComparedVersion &version)
                     folders << scan.folder() << m_folders.folderOf(scan);
             }
         }
-        const bool areTooMany = std::max(before.size(), now.size()) > ScanMatches::most;
+        constexpr size_t few = 100; // if all names are still there, people have usually just edited them
+        const bool areTooMany =
+            std::max(before.size(), now.size()) > (folders.empty() ? few : ScanMatches::most);
         for (std::vector<ComparedItem> *scans : {&before, &now})
             std::erase_if(*scans, [&](const ComparedItem &scan) {
-                return areTooMany ? !folders.contains(scan.folder()) : folders.empty();
+                return areTooMany && !folders.contains(scan.folder());
             });
         m_scans.emplace(before, now);
     }
@@ -427,8 +429,7 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
 // the same folders and in the same order.
 static bool areExchangeable(const ComparedItem &file, const ComparedItem &other)
 {
-    const bool isScan = !file.shot().captured && file.shot().isPhoto;
-    return showTheSame(file, other) && (isScan || hasSameFacts(file, other));
+    return showTheSame(file, other) && (isScan(file) || hasSameFacts(file, other));
 }
 
 // Begins with the pairs that are most alike. Two files are the same if neither of them is as much like a

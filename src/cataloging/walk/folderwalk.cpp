@@ -139,9 +139,13 @@ void FolderWalk::noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32
         m_empty.emplace_back(folder, item);
 }
 
+// Without the missing files that the catalog keeps, which were added last. A new file may have their names.
 MovedItems FolderWalk::movedItems() const
 {
-    return {m_previous->data(), m_thumbnailsBefore, m_build.data, thumbnailsIn(m_build.data, *m_build.blocks),
+    ItemData found = m_build.data;
+    for (size_t i = 0; i < m_missed.unclearFiles.size(); ++i)
+        memDeleteLastItem(found.items);
+    return {m_previous->data(), m_thumbnailsBefore, found, thumbnailsIn(found, *m_build.blocks),
         m_previous->updated()};
 }
 
@@ -273,6 +277,8 @@ bool FolderWalk::findsOnlyOthers()
     for (const quint32 file : recognized)
         found[file] = false;
     m_previous->findMoved(0, compared(), found);
+    for (const quint32 missing : m_missed.unclearFiles) // these weren't compared
+        found[m_builder.formerItems()[missing]] = true;
     const size_t known = filesAmong(found).size();
     const auto replaced =
         size_t(std::ranges::count_if(recognized, [&](quint32 file) { return !found[file]; }));
