@@ -35,7 +35,7 @@ class Round(rounds.Round):
         self.numbers = collections.Counter()
         self.trash = {}  # where things were, by their paths there
         self.papers = {}  # at the last update
-        self.paths = {}  # where each document was when it was last in a catalog
+        self.last = {}  # each document as it was when it was last in a catalog
         self.words, self.folder_words = {}, {}  # what people have said about each document and folder
 
     # The program
@@ -47,7 +47,7 @@ class Round(rounds.Round):
                 (self.disk_path / name / f"Manual {number}.txt").write_text(f"Read this carefully. {number}\n" * 9)
             self.scan(self.disk_path / name)
         self.papers = self.disk.papers(CATALOGS)
-        self.paths = {document: paper.path for document, paper in self.papers.items()}
+        self.last = dict(self.papers)
 
     def comment(self):
         """People say something about the documents and folders that are new to them."""
@@ -98,9 +98,9 @@ class Round(rounds.Round):
         said, captions = self.marks(items), self.values((items[paper.path] for paper in now.values()), CAPTION)
         self.papers = {document: dataclasses.replace(paper, words=Words(
             **vars(said[paper.path]), caption=captions[items[paper.path]][0])) for document, paper in now.items()}
-        judge = Judge(before, self.papers, self.words, self.paths, self.disk.origins, self.file_system != "ntfs")
+        judge = Judge(before, self.papers, self.words, self.last, self.disk.origins, self.file_system != "ntfs")
         faults = [fault for paper in self.papers.values() for fault in judge.faults(paper)]
-        self.paths |= {document: paper.path for document, paper in self.papers.items()}
+        self.last |= self.papers
         folders = {path: (number, said[path].comment) for path, number in self.folders().items()}
         faults += folder_faults(before, self.papers, self.folder_words, folders, self.file_system == "ext4")
         self.folder_words |= folders.values()

@@ -252,9 +252,8 @@ const ScanMatches &FileMatches::scans(ComparedVersion &version)
         const bool areTooMany =
             std::max(before.size(), now.size()) > (folders.empty() ? few : ScanMatches::most);
         for (std::vector<ComparedItem> *scans : {&before, &now})
-            std::erase_if(*scans, [&](const ComparedItem &scan) {
-                return areTooMany && !folders.contains(scan.folder());
-            });
+            std::erase_if(*scans,
+                [&](const ComparedItem &scan) { return areTooMany && !folders.contains(scan.folder()); });
         m_scans.emplace(before, now);
     }
     return *m_scans;

@@ -15,7 +15,8 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
     which somebody had made a copy.
   - If a document was gone or comes from the other catalog, it's known only if it hasn't changed since. If the disk has
     no file numbers, only its old path could tell which one it is.
-  - The caption of a film is in its sidecar, which only follows the unchanged film, and only within a catalog."""
+  - The caption of a film is in its sidecar, which only follows the unchanged film, and only within a catalog. As long as
+    it stays behind, it belongs to any film that has the old name, as in other programs."""
 import os
 
 from papers.desk import ALIKE, SCANS, TEXTS, Words
@@ -24,10 +25,10 @@ from updates.rounds import Fault
 
 class Judge:
     """Compares the papers after an update with those before. `words` has what each document had whenever it was last
-    there, and `paths` where that was. Without numbers, it's harder to recognize."""
+    there, and `last` how it was then. Without numbers, it's harder to recognize."""
 
-    def __init__(self, before, now, words, paths, origins, have_numbers):
-        self.before, self.now, self.words, self.paths, self.origins = before, now, words, paths, origins
+    def __init__(self, before, now, words, last, origins, have_numbers):
+        self.before, self.now, self.words, self.last, self.origins = before, now, words, last, origins
         self.have_numbers = have_numbers
         self.places = {paper.place for paper in now.values()}
 
@@ -63,7 +64,8 @@ class Judge:
         """Whether nothing tells which document it is, or it isn't the only one that it could be."""
         old = self.before.get(new.document)
         if self.has_come(new):
-            return new.is_changed or (not self.have_numbers and self.paths.get(new.document) != new.path)
+            last = self.last.get(new.document)
+            return new.is_changed or (not self.have_numbers and (last is None or last.path != new.path))
         if self.is_lonely_scan(old, new):
             return True
         if not self.has_strayed(old):
@@ -90,9 +92,9 @@ class Judge:
     def may_have_caption(self, new, caption):
         """Whether that is right although it isn't the film's own one."""
         if not caption:
-            return new.document in self.before and self.leaves_sidecar(self.before[new.document])
+            return new.document in self.last and self.leaves_sidecar(self.last[new.document])
         return any(self.words[old.document].caption == caption and old.place == new.place and self.leaves_sidecar(old)
-                   for old in self.before.values() if old.document in self.words)
+                   for old in self.last.values() if old.document in self.words)
 
     def faults(self, new):
         own = self.words.get(new.document, Words())
