@@ -498,6 +498,11 @@ const std::vector<Case> &paperwork()
             "mogrify -rotate 90 sheet*.jpg; mv sheet3.jpg sheet4.jpg; convert ../new.jpg -strip sheet3.jpg",
             {{"sheet1.jpg", "sheet1.jpg"}, {"sheet2.jpg", "sheet2.jpg"}, {"sheet4.jpg", "sheet3.jpg"}}, "UTC",
             WithFolder::LeftToWholeCatalog},
+        {"a design was changed to look like another one, which was changed a little",
+            {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg"},
+            "composite -blend 60 sheet2.jpg sheet1.jpg x.jpg; mv x.jpg sheet1.jpg; "
+            "mogrify -brightness-contrast 10x20 sheet2.jpg",
+            {{"sheet1.jpg", "sheet1.jpg"}, {"sheet2.jpg", "sheet2.jpg"}, {"sheet3.jpg", "sheet3.jpg"}}},
         {"scans were brightened, and the only one left was filed away and got the name of another one",
             {"sheet1.jpg", "sheet2.jpg", "Bills/4.txt"},
             "convert sheet2.jpg -brightness-contrast 10x20 Bills/sheet1.jpg; rm *.jpg",

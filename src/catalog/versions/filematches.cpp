@@ -302,12 +302,13 @@ bool FileMatches::isSamePage(const ComparedItem &scan, const ComparedItem &edite
         || wereRenumbered(scan.version->isBefore() ? edited : scan);
 }
 
+// A picture that was changed a lot may look more like another one now, but that has its own successor.
 bool FileMatches::isOtherScan(const ComparedItem &before, const ComparedItem &now)
 {
     if (!isScan(before) || !isScan(now))
         return false;
     const ComparedItem edited = editedScan(before), likeNow = m_scans->mostLike(now);
-    return (edited && edited != now) || (likeNow && likeNow != before);
+    return (edited && edited != now) || (likeNow && likeNow != before && m_scans->mostLike(likeNow) == now);
 }
 
 void FileMatches::removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file)
