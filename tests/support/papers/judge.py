@@ -14,7 +14,8 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
   - If a document was restored from a backup and then moved, while a new one took its name, that may be an edited one of
     which somebody had made a copy.
   - If a document was gone or comes from the other catalog, it's known only if it hasn't changed since. If the disk has
-    no file numbers, only its old path could tell which one it is.
+    no file numbers, only its old path could tell which one it is. The same goes if it was gone before the first update
+    after people had said something about it, because only that stores its number.
   - The caption of a film is in its sidecar, which only follows the unchanged film, and only within a catalog. As long as
     it stays behind, it belongs to any film that has the old name, as in other programs."""
 import os
@@ -65,7 +66,8 @@ class Judge:
         old = self.before.get(new.document)
         if self.has_come(new):
             last = self.last.get(new.document)
-            return new.is_changed or (not self.have_numbers and (last is None or last.path != new.path))
+            has_number = self.have_numbers and (old or (last and last.words != Words()))
+            return new.is_changed or (not has_number and (last is None or last.path != new.path))
         if self.is_lonely_scan(old, new):
             return True
         if not self.has_strayed(old):
