@@ -139,7 +139,7 @@ Result ChangeSteps::prepare(const QString &path)
             m_removalOfOthers = removalOfOthers(m_item);
             m_keptValues->seenLists = listsToChange(item.field(ItemField::Iptc), *m_keptValues);
             m_keptValues->rating = m_item.rating(); // even if it's 0, there is then a sidecar for the place
-            m_keptPlace = {.position = m_item.geotag(), .fillsGaps = true};
+            m_keptValues->position = m_item.geotag();
         }
     }
     if (!m_onlyLabelName)
@@ -204,8 +204,7 @@ void ChangeSteps::writeFile()
         || hasOwnTexts(ItemReader(real.catID, real.catItemID));
     const MetadataRecords now =
         takesFound || m_hadOwnTexts ? ask<MetadataTool>()->read(real.catID, m_path) : MetadataRecords();
-    if (takesFound)
-        m_written.found = now;
+    m_written.found = takesFound ? now : m_written.found;
     if (m_hadOwnTexts && !m_written.hasOtherChanges)
         m_written.textsInFile = now.iptc;
     if (m_change.turn != Turn::None)
@@ -276,12 +275,13 @@ Result ChangeSteps::writeKeptValues()
         if (const Result error = ask<MetadataTool>()->write(m_path, m_removalOfOthers).error)
             return error;
     }
+    MetadataChange place{.position = std::exchange(m_keptValues->position, {}), .fillsGaps = true};
     if (const Result error = ask<MetadataTool>()->write(m_path, *m_keptValues).error)
         return error;
     m_wroteKeptValues = true;
-    m_keptPlace.isForSidecar = !sidecarsWithValues(m_path).isEmpty();
-    if (m_keptPlace.position)
-        Result(ask<MetadataTool>()->write(m_path, m_keptPlace).error)
+    place.isForSidecar = !sidecarsWithValues(m_path).isEmpty();
+    if (place.position)
+        Result(ask<MetadataTool>()->write(m_path, place).error)
             .logFailure("writing a position from a sidecar");
     m_change.seenState = stateOfFiles(m_path);
     return Result::Ok;

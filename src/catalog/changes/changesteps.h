@@ -54,12 +54,10 @@ private:
     // Only the label's name would be written to the file, so a failure doesn't matter.
     bool m_onlyLabelName = false;
     std::optional<ItemChange> m_keptValues; // those that only the catalog has; see leftSidecarsField
-    MetadataChange m_keptPlace; // of the same
     MetadataChange m_removalOfOthers; // for a sidecar that may have values of another file
     bool m_wroteKeptValues = false, m_hadOwnTexts = false; // see FormerLists
-    bool m_hasOtherChanges = false; // see MetadataWritten
+    bool m_hasOtherChanges = false, m_isTakenOver = false; // see MetadataWritten and takeOver()
     MetadataWritten m_written;
-    bool m_isTakenOver = false;
     bool m_isFromList = false; // the catalog was never updated from its volume
     std::optional<FormerLists> m_listsInFile; // if people expect these, and not the catalog's
     std::optional<QStringList> m_formerTags; // as they were in the file
