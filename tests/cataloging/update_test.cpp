@@ -146,6 +146,28 @@ TEST_P(KeptIDs, AreThoseOfTheSameFiles)
 
 INSTANTIATE_TEST_SUITE_P(Update, KeptIDs, testing::Bool());
 
+// Old catalogs can have such values. If one came back after its comment was deleted, people would be puzzled.
+TEST(Update, KeepsOnlyTheFirstOfSeveralComments)
+{
+    Workbench bench;
+    bench.write("a.txt");
+    bench.write("b.txt");
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "b.txt", 2);
+    const quint32 item = recordAt(catalog, "b.txt").id;
+    const auto addAnother = [=](Catalog::Edit &edit) {
+        return memAddFlexDataAtEnd(edit.data.fields, item, ItemField::Comment, 3, "old");
+    };
+    ASSERT_EQ(catalog->edit(addAnother), 0);
+
+    QFile::remove(bench.path("a.txt"));
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "b.txt"), 2);
+    EXPECT_EQ(recordAt(catalog, "b.txt").id, item);
+    ASSERT_EQ(dbSetCatalogItemComment(catalog->id(), item, {}), 0);
+    EXPECT_EQ(fieldAt(catalog, "b.txt", ItemField::Comment), "");
+}
+
 TEST(Update, ReadsFilesThatHaveChangedOrWhoseSidecarHas)
 {
     Workbench bench;

@@ -25,18 +25,17 @@ static IDs idsOf(const ItemData &now, const std::vector<quint32> &former, quint3
     return ids;
 }
 
-// Leaves values alone that are as before.
+// Old catalogs can have several values for the same field. Only one stays.
 static int store(const ItemValues &values, quint32 item, flexDynArray &fields)
 {
-    const ItemValues before = itemValues(fields, item);
+    if (itemValues(fields, item) == values
+        && qsizetype(memGetFlexFields(fields, item).size()) == values.size())
+        return 0; // just in another order
+    memDeleteAllFlexData(fields, item);
     int error = 0;
-    for (const auto &[field, value] : before.asKeyValueRange()) {
-        if (!error && !values.contains(field))
-            error = memDeleteOneFlexDynArrayItem(fields, item, field);
-    }
     for (const auto &[field, value] : values.asKeyValueRange()) {
-        if (!error && !(before.contains(field) && before.value(field) == value))
-            error = memChangeFlexData(fields, item, field, quint64(value.size()), value.constData());
+        if (!error)
+            error = memAddFlexDataAtEnd(fields, item, field, quint64(value.size()), value.constData());
     }
     return error;
 }
