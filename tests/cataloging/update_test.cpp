@@ -1258,8 +1258,9 @@ TEST(Update, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
             editor.record.created = 0;
             return int(Result::Ok);
         };
-        if (!isDated)
+        if (!isDated) {
             ASSERT_EQ(editItem(catalog->id(), recordAt(catalog, photo).id, forgetDate), 0);
+        }
 
         bench.mount(facts);
         QFile::remove(bench.path(photo));
