@@ -44,10 +44,13 @@ void measureTree(const QString &tree)
     catSettingsBlock request = requestFor(tree);
     const quint32 catalog = waitForCatalog(caPBCatalog(request), folders * filesInEach);
     // The files of a folder that changed in the minute of the last update or later are compared, too.
-    CatalogList::singleton().find(catalog)->editFields([](dbmemCatBlock &block, CatalogFields &) {
-        block.mCatalogUpdated += 3600;
-        return 0;
-    });
+    CatalogList::singleton()
+        .find(catalog)
+        ->editFields([](dbmemCatBlock &block, CatalogFields &) {
+            block.mCatalogUpdated += 3600;
+            return 0;
+        })
+        .logFailure("dating the last update");
     measureUnchanged("100,000 unchanged files", VextalItem::itemWithCatalog(catalog), tree);
 }
 
