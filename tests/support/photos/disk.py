@@ -24,6 +24,7 @@ class File:
     size: int
     minute: int
     scan: str = ""  # the pixels of a picture without camera data
+    number: int = 0  # which it keeps when it's renamed or moved, but not when a program edits it
     marks: Marks = Marks()
 
     @property
@@ -130,7 +131,7 @@ class Disk:
             facts, photo = (self.path / path).stat(), self.shown[path]
             taken = self.camera.taken[photo]
             return File(path, self.folders.get(os.path.dirname(path), 0), photo, taken, facts.st_size,
-                        self.minute(facts.st_mtime_ns), "" if taken else self.pixels(path))
+                        self.minute(facts.st_mtime_ns), "" if taken else self.pixels(path), facts.st_ino)
         return [known(path) for path in self.shown]
 
     def pixels(self, path):

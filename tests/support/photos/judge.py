@@ -11,7 +11,8 @@ path, size, date and what the camera wrote. That makes these rules:
     a photo with another date but the same exposure, because people correct dates.
   - A photo with another date and exposure is another photo, even under an old name.
   - A copy may have what its original has. An edited photo keeps what it has, even if there is a backup of the old one.
-  - If a photo was moved, a new one of the same second that gets its old path may seem to be an edited version.
+  - If a photo was moved, a new one of the same second that gets its old path may seem to be an edited version. So may
+    a copy, but the old file keeps what it has, unless it's called like a backup.
 Where these rules don't lead to the right file, nobody can know it, and the program may lose or confuse what people
 wrote. Everywhere else, it may not."""
 import collections
@@ -62,7 +63,9 @@ class Judge:
         """Whether this file, and no copy or backup of it, is the old one's successor."""
         def claim(file):
             likeness, same_path, same_name = evidence(old, file)
-            return same_path, not file.path.endswith("_original"), likeness, same_name
+            is_backup = file.path.endswith("_original")
+            was_moved = likeness == 3 and file.number == old.number and not is_backup
+            return was_moved, same_path, not is_backup, likeness, same_name
         return all(claim(new) > claim(other) for other in self.present[old.photo] if other is not new)
 
     def is_contested(self, old, new):
