@@ -83,11 +83,12 @@ private:
 
     // People may have missed the item because they connected the catalog to the wrong disk, so its own
     // catalog always gets it back. If people have deleted that one, they don't expect its texts in another
-    // catalog.
+    // catalog. Only an update can tell that an item has moved there: otherwise, the disk may be away.
     bool mayBeHere(const LostItem &lost) const
     {
         return isOwn(lost)
-            || ((lost.identity.number || hasOnlyName(lost)) && lost.isOnDiskOf(m_catalog.fields())
+            || (m_firstNew && (lost.identity.number || hasOnlyName(lost))
+                && lost.isOnDiskOf(m_catalog.fields())
                 && dbGetCatIDFromUUID(QString::fromUtf8(lost.reference.uuid)) != noID);
     }
 
@@ -114,13 +115,15 @@ private:
     }
 
     // There is always a new folder "Scans", so its name isn't enough. If the disk tells nothing else, one of
-    // the old files must be in it again.
+    // the files that were missed together with it must be in it again.
     static bool isSure(const LostItem &lost, const std::vector<Found> &found)
     {
+        const QString inside = lost.path + '/';
         return lost.identity.isFile || lost.identity.number || lost.identity.created
             || std::ranges::any_of(found, [&](const Found &file) {
-                   return file.lost->reference.uuid == lost.reference.uuid
-                       && file.lost->path.startsWith(lost.path + '/');
+                   return file.lost->lastSeen == lost.lastSeen
+                       && file.lost->reference.uuid == lost.reference.uuid
+                       && file.lost->path.startsWith(inside);
                });
     }
 

@@ -25,7 +25,7 @@ public:
     Result keep(
         quint32 catalog, const std::vector<quint32> &items, const QHash<quint32, quint32> &heirs = {});
     // Call this after an update, and after people have brought items back. Texts that people have written
-    // since aren't replaced. Items before `firstNew` were already in the catalog.
+    // since aren't replaced. Items before `firstNew` were already in the catalog; 0 if it wasn't updated.
     void giveBack(quint32 catalog, quint32 firstNew = 0);
 
 private:
