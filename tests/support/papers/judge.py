@@ -16,6 +16,8 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
   - If a document was gone or comes from the other catalog, it's known only if it hasn't changed since. If the disk has
     no file numbers, only its old path could tell which one it is. The same goes if it was gone before the first update
     after people had said something about it, because only that stores its number.
+  - If a document has moved to the other catalog, and a new one has its old place, it may also have been copied there and
+    then edited here. Without creation dates, only songs and films look different enough to tell.
   - The caption of a film is in its sidecar, which only follows the unchanged film, and only within a catalog. As long as
     it stays behind, it belongs to any film that has the old name, as in other programs."""
 import os
@@ -43,9 +45,16 @@ class Judge:
         old = self.before.get(paper.document)
         return old is None or self.has_strayed(old)
 
+    def may_be_copied(self, old):
+        """Whether it has moved to the other catalog, but nothing tells that from a copy."""
+        new = self.now.get(old.document)
+        return not self.have_numbers and new is not None and new.catalog != old.catalog \
+            and old.suffix not in (".mp3", ".m4a", ".mp4")
+
     def may_be(self, old, new):
         """Whether the new document could be the old one, although it's another one."""
-        if old.suffix != new.suffix or old.suffix == ".mp3" or not self.is_new(new) or not self.has_strayed(old):
+        if old.suffix != new.suffix or old.suffix == ".mp3" or not self.is_new(new) \
+                or not (self.has_strayed(old) or self.may_be_copied(old)):
             return False
         return new.place == old.place or (new.name == old.name and new.suffix in TEXTS)
 
