@@ -166,7 +166,7 @@ Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeop
         error = lsDoAnUpdate(std::move(scan.catalog), id, scan.previous, writeBehindPanel);
     if (error) {
         announce(Notify::CatalogUpdateFailed, dbGetCatalogToken(id));
-        LostAndFound::singleton().giveBack(id, scan.previous.data.nextItemID());
+        LostAndFound::singleton().giveBack(id);
         return error;
     }
     rememberVolume(id, scan);

@@ -481,6 +481,10 @@ TEST_F(Copiers, TagsAndCommentsThatAMacHasWrittenBesideAFileGoWithIt)
     EXPECT_TRUE(feFileExists(bench.path("._c 1.txt")));
     EXPECT_EQ(trashWithSidecars(bench.path("c 1.txt")), 0);
     EXPECT_FALSE(feFileExists(bench.path("._c 1.txt")));
+
+    bench.write("Trip/a.txt");
+    bench.write("._Trip", "tags");
+    EXPECT_EQ(sidecarsToCopy(bench.path("Trip")), QStringList(bench.path("._Trip")));
 }
 
 TEST_F(Copiers, TheLongestNamesAreShortenedForTheirNumber)

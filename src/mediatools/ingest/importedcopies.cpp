@@ -132,13 +132,14 @@ QByteArray ImportedCopies::placeOf(const Saved &copy) const
 
 ImportedCopies::Copy ImportedCopies::find(const IngestFile &file, const QString &folder) const
 {
-    const QByteArray wanted = fileSystemPath(feRealPath(folder));
+    const QString wanted = feRealPath(folder);
     Copy found;
     for (const quint64 key : ImportedFiles::keysOf(file)) {
         for (const Saved &copy : m_copies.values(key)) {
             found.state = State::Missing;
             const QByteArray place = placeOf(copy);
-            if (place.isNull() || (!folder.isNull() && platform::folderOf(place) != wanted))
+            if (place.isNull()
+                || (!folder.isNull() && feRealPath(fileNameText(platform::folderOf(place))) != wanted))
                 continue;
             const QString path = fileNameText(place);
             if (!m_device || !m_device->isOriginal(file, path))

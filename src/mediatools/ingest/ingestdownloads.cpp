@@ -163,6 +163,8 @@ QString IngestDownloads::Private::usableCopyOf(const Job &job) const
     if (!plan.earlier)
         return {};
     const auto [state, path] = plan.earlier->find(job.file, job.folder.path());
+    if (path.isNull())
+        return {};
     const bool isUnfinished = state == ImportedCopies::State::Unfinished;
     const bool isUsable = (isUnfinished && plan.finishesCopies) || isSameAs(job, path);
     return isUsable ? job.folder.path() + path.sliced(path.lastIndexOf('/')) : QString();

@@ -14,7 +14,10 @@ QString lastNameOf(const QString &path)
 
 QStringList sidecarsToCopy(const QString &source)
 {
-    return Prefs::copySidecarFiles.get() ? sidecarsOf(source) : QStringList();
+    if (!Prefs::copySidecarFiles.get())
+        return {};
+    return fePathIsFolder(source) ? sidecarsThatFollow(source)
+                                  : sidecarsOf(source); // a Mac's tags follow folders
 }
 
 bool mayBeSidecarToCopy(const QString &name, const QString &ownersName)
