@@ -64,7 +64,7 @@ MetadataChange removalOfOthers(const VextalItem &item)
         removal.label = "None";
     if (!item.iptcDate().isValid())
         removal.dateCreated = QDateTime();
-    removal.removesPosition = !item.geotag();
+    removal.removesPosition = removal.isForSidecar = !item.geotag();
     return removal;
 }
 }
@@ -275,14 +275,13 @@ Result ChangeSteps::writeKeptValues()
         if (const Result error = ask<MetadataTool>()->write(m_path, m_removalOfOthers).error)
             return error;
     }
-    MetadataChange place{.position = std::exchange(m_keptValues->position, {}), .fillsGaps = true};
+    const MetadataChange place{
+        .position = std::exchange(m_keptValues->position, {}), .fillsGaps = true, .isForSidecar = true};
     if (const Result error = ask<MetadataTool>()->write(m_path, *m_keptValues).error)
         return error;
     m_wroteKeptValues = true;
-    place.isForSidecar = !sidecarsWithValues(m_path).isEmpty();
     if (place.position)
-        Result(ask<MetadataTool>()->write(m_path, place).error)
-            .logFailure("writing a position from a sidecar");
+        Result(ask<MetadataTool>()->write(m_path, place).error).logFailure("writing a sidecar's position");
     m_change.seenState = stateOfFiles(m_path);
     return Result::Ok;
 }

@@ -54,7 +54,8 @@ bool isFromList(quint32 catalog)
 KnownTexts knownTexts(const ItemReader &item)
 {
     const bool wasRead = !item.field(textsInFileField).isEmpty()
-        || (!item.field(ItemField::MediaInfo).isEmpty() && !isFromList(item.snapshot().catalog()->id()));
+        || (!item.field(ItemField::MediaInfo).isEmpty() && !item.details().has(fileHasLostTexts)
+            && !isFromList(item.snapshot().catalog()->id()));
     return {item.field(ItemField::Iptc).toByteArray(),
         wasRead ? item.field(textsInFileField).toByteArray() : iptcGetEmptyData()};
 }

@@ -214,8 +214,11 @@ Result dbChangeCatItemMetadata(
             if (const int failure = editor.setField(textsInFileField, texts.differentInFile()))
                 return failure;
         }
-        return editor.editDetails(
-            [&](ItemDetails &details) { return changeDetails(details, change, written); });
+        return editor.editDetails([&](ItemDetails &details) {
+            if (written.textsInFile)
+                details.remove(fileHasLostTexts); // textsInFileField replaces it
+            return changeDetails(details, change, written);
+        });
     });
     if (!error && !written.hasOtherChanges)
         dbUpdateDatesAndSizesForItem(catalog, item).ignore("the file may not be available");

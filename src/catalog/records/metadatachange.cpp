@@ -260,6 +260,7 @@ MetadataChange MetadataChange::removals() const
             removals.annotations.insert(name, value);
     }
     removals.removesPosition = removesPosition && !position;
+    removals.isForSidecar = isForSidecar;
     return removals;
 }
 

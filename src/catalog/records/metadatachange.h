@@ -123,7 +123,7 @@ struct MetadataChange {
     bool keepsPlace = false; // changes only altitude and direction, not latitude and longitude
     bool removesPosition = false; // removes the old position; with `position`, none of its values are kept
     bool fillsGaps = false; // keeps a position or image ID that the file already has
-    bool isForSidecar = false; // adds the position only to the sidecar, which exists
+    bool isForSidecar = false; // leaves the file's own position alone, unless only the file can hold it
     Turn turn = Turn::None;
     bool isRemembered = false; // saves what the file was like, so Undo can restore it
     std::shared_ptr<const TakenBack> takesBack = {};

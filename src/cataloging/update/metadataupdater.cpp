@@ -235,6 +235,7 @@ int Refresh::storeFindings(ItemEditor &editor, bool hasOldThumbnail) const
         }
         for (const quint16 tag : {hasNoPreview, contentChecksum})
             details.setData(tag, m_found.details.view(tag));
+        details.remove(fileHasLostTexts); // textsInFileField replaces it
         if (m_hasOtherPicture) { // results from the old picture are no longer valid
             details.remove(ItemDetail::AutomaticTags);
             details.remove(ItemDetail::AnalysisCache);

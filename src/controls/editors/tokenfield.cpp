@@ -11,6 +11,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QPainter>
+#include <QPointer>
 #include <QRegularExpression>
 
 static constexpr int tokenGap = 3, tokenPadding = 6, tokenRadius = 5, shortestLine = 24;
@@ -173,8 +174,12 @@ void VextalTokenField::remove(int index)
         return change(tokens);
     }
     const QString name = m_tokens[index];
-    if (!m_deleted.isNull())
+    if (!m_deleted.isNull()) {
+        const QPointer<VextalTokenField> self(this); // saving can show an alert
         endEditing();
+        if (!self)
+            return;
+    }
     m_deleted = name;
     setTokens(m_tokens);
     m_line->setText(name); // so that Undo in the field brings it back

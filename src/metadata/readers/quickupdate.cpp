@@ -219,7 +219,7 @@ void QuickUpdate::followTexts(const ReaderResult &read, ReaderResult &found) con
         texts.shown = withoutGaps(texts.shown, inFile);
         texts.inFile = inFile;
     } else {
-        found.hasLastTexts = texts.follow(inFile);
+        found.hasLastTexts = texts.follow(inFile) && read.mediaInfo;
     }
     found.values.insert(ItemField::Iptc, texts.shown);
     found.values.insert(textsInFileField, texts.differentInFile());

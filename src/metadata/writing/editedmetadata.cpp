@@ -28,10 +28,10 @@ Result EditedMetadata::read(XmpInside inside, const XmpPlace *onlyPlace)
     } else if (meta.parse(place.packet) != 0) {
         return Result::UnreadableSidecar;
     }
-    if (place.kind == XmpPlace::NewSidecar) {
+    if (place.kind == XmpPlace::NewSidecar)
         meta.setProperty(XmpSchema::photoshop, "SidecarForExtension", QFileInfo(path).suffix());
+    if (place.kind == XmpPlace::NewSidecar && place.packet.isEmpty()) // not a copy of a shared one
         removals = removeEmptyTexts(meta);
-    }
     // Videos have the same values under other keys, which readers check first, so an empty value in XMP must
     // hide them.
     const bool isPicture = place.isInside() && !file.isMovie;

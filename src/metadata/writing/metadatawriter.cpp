@@ -130,7 +130,8 @@ Result MetadataEdit::editCameraValues()
             return error;
         editXmpCopies(change, m_edited.file, m_sidecar, m_sidecarTags);
     }
-    return change.isForSidecar ? Result::Ok : editExif(change, m_edited.file, m_edited.tags);
+    const bool leavesFile = change.isForSidecar && !(change.position && m_edited.place.isInside());
+    return leavesFile ? Result::Ok : editExif(change, m_edited.file, m_edited.tags);
 }
 
 Result MetadataEdit::readSidecarTags()
