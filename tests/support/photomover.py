@@ -10,7 +10,7 @@ from gi.repository import GLib
 from photos.disk import PHOTOS, Camera, Disk, Marks
 from photos.judge import Judge, folder_faults
 from updates import rounds
-from updates.rounds import ZONES, counts
+from updates.rounds import ZONES, Fault, counts
 
 ALBUMS = 7  # a photo is in those whose bits are in its number, so the albums tell which photo they mean
 COPYING = 3  # seconds, after which a file that changes its name or attributes is no longer a new one
@@ -47,18 +47,23 @@ class Round(rounds.Round):
                 sys.exit(f"{file} was not marked as wanted, with the seed {self.seed}")
 
     def look(self):
-        """Remembers what is on the disk and what the program says about it."""
-        said = self.marks(self.items())
+        """Remembers what is on the disk and what the program says about it. Returns a fault if it missed a file."""
+        items = self.items()
+        if missed := [path for path in self.disk.shown if path not in items]:
+            return [Fault(f"the update missed '{missed[0]}'", {self.disk.shown[missed[0]]})]
+        said = self.marks(items)
         self.files = [dataclasses.replace(file, marks=said[file.path]) for file in self.disk.look()]
         self.folders = [dataclasses.replace(folder, comment=said[folder.path].comment)
                         for folder in self.disk.look_at_folders()]
+        return []
 
     def update(self):
         if not self.disk.shown:  # an update doesn't believe that everything is gone
             return []
         self.scan(self.disk_path, update=True)
         files, folders = self.files, self.folders
-        self.look()
+        if missed := self.look():
+            return missed
         judge = Judge(files, self.files, self.wanted_marks, self.albums_waiting)
         faults = [*itertools.chain(*map(judge.faults, self.files))]
         # "Update Folder" takes folders that have exchanged their names for those they were.
