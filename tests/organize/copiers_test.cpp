@@ -482,9 +482,15 @@ TEST_F(Copiers, TagsAndCommentsThatAMacHasWrittenBesideAFileGoWithIt)
     EXPECT_EQ(trashWithSidecars(bench.path("c 1.txt")), 0);
     EXPECT_FALSE(feFileExists(bench.path("._c 1.txt")));
 
-    bench.write("Trip/a.txt");
-    bench.write("._Trip", "tags");
+    for (const char *file : {"Trip/a.txt", "._Trip", "Trip.jpg", "Trip.xmp"})
+        bench.write(file);
+    bench.update(stored);
     EXPECT_EQ(sidecarsToCopy(bench.path("Trip")), QStringList(bench.path("._Trip")));
+    EXPECT_EQ(items({"Trip"}).front()->renameTo("Tour", true), 0);
+    EXPECT_TRUE(feFileExists(bench.path("._Tour")));
+    EXPECT_EQ(trashWithSidecars(bench.path("Tour")), 0);
+    EXPECT_FALSE(feFileExists(bench.path("._Tour")));
+    EXPECT_TRUE(feFileExists(bench.path("Trip.xmp")));
 }
 
 TEST_F(Copiers, TheLongestNamesAreShortenedForTheirNumber)

@@ -140,8 +140,7 @@ Result moveItemWithFile(
     }
     if (!error && replaces && !seen.stillHold()) // a long save of the catalog has handled events
         return Result::Cancelled;
-    auto sidecars =
-        withSidecars && !fePathIsFolder(source) ? SidecarsToMove(source, target) : SidecarsToMove();
+    auto sidecars = withSidecars ? SidecarsToMove(source, target) : SidecarsToMove();
     if (!error)
         error = joinsCopy ? moveSidecar(source, target) : feMoveItem(source, target);
     if (error) {

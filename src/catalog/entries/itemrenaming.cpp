@@ -156,7 +156,7 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
     if (const Result refused = CatalogedFile(catalog, item.id()).check(path))
         return refused;
     const QString target = QFileInfo(path).path() + '/' + feCopyPathComponentString(name);
-    auto sidecars = item.record().isFolder() ? SidecarsToMove() : SidecarsToMove(path, target);
+    SidecarsToMove sidecars(path, target);
     if (const int error = target == path ? Result::Ok : feRenameItem(path, name)) {
         TavLog(formatText("dbSetCatalogItemName failed with %i for %@ and the name %@", {error, path, name}));
         return error;

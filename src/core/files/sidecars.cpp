@@ -71,8 +71,10 @@ bool isUsedByAnother(const QString &sidecar, const QString &file)
 
 QStringList sidecarsOf(const QString &file)
 {
-    if (fePathIsFolder(file))
-        return {};
+    if (fePathIsFolder(file)) {
+        const QString companion = companionOfMac(file); // Trip.xmp is for Trip.jpg, not for a folder Trip
+        return feFileExists(companion) ? QStringList(companion) : QStringList();
+    }
     const bool mayHaveOne = ask<Sidecars>()->mayHaveOne(file);
     const QStringList all = sidecarsThatFollow(file);
     QStringList sidecars = all;

@@ -7,8 +7,9 @@
 #include <QStringList>
 #include <functional>
 
-// The sidecars that a file uses, and its companionOfMac(). Whoever moves, copies or deletes the file must do
-// the same with them: see SidecarsToMove, SidecarsToCopy, trashWithSidecars() and deleteWithSidecars().
+// The sidecars that a file uses, and its companionOfMac(), which is all that folders have. Whoever moves,
+// copies or deletes the file must do the same with them: see SidecarsToMove, SidecarsToCopy,
+// trashWithSidecars() and deleteWithSidecars().
 QStringList sidecarsOf(const QString &file);
 // Those that it could use by their names. Another file may need them more.
 QStringList sidecarsThatFollow(const QString &path);
@@ -60,7 +61,7 @@ class SidecarsToMove {
 public:
     using Move = std::function<Result(const QString &from, const QString &to)>;
 
-    SidecarsToMove() = default; // for a folder, which has none
+    SidecarsToMove() = default; // for a file that leaves them behind
     // Create this before you rename or move the file. If somebody else has done that, `mayFollow` tells which
     // sidecars are still those of this file, and not of a new one that has its old name.
     SidecarsToMove(const QString &file, const QString &movedFile,

@@ -68,7 +68,7 @@ Result VextalFinderItem::renameTo(const QString &name, bool)
     const QString renamed = m_file.path.chopped(m_file.name().size()) + feCopyPathComponentString(name);
     if (renamed == m_file.path)
         return Result::Ok;
-    auto sidecars = isFolder() ? SidecarsToMove() : SidecarsToMove(m_file.path, renamed);
+    SidecarsToMove sidecars(m_file.path, renamed);
     if (const Result error = feRenameItem(m_file.path, name))
         return error;
     m_file.path = renamed;

@@ -14,10 +14,7 @@ QString lastNameOf(const QString &path)
 
 QStringList sidecarsToCopy(const QString &source)
 {
-    if (!Prefs::copySidecarFiles.get())
-        return {};
-    return fePathIsFolder(source) ? sidecarsThatFollow(source)
-                                  : sidecarsOf(source); // a Mac's tags follow folders
+    return Prefs::copySidecarFiles.get() ? sidecarsOf(source) : QStringList();
 }
 
 bool mayBeSidecarToCopy(const QString &name, const QString &ownersName)
