@@ -358,6 +358,8 @@ TEST_F(SidecarsLeftBehind, MayHaveOnlyAPosition)
         bench.writePhoto(before);
         if (suffix != "nef")
             madeByFfmpeg(bench.path(before), "-f lavfi -i testsrc=d=1:s=64x48");
+        if (suffix == "mp4") // some cameras do this
+            QProcess::execute("exiftool", {"-overwrite_original", "-XMP-xmp:Rating=0", bench.path(before)});
         bench.write("a/IMG_1.xmp",
             R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">)"
             R"(<rdf:Description xmlns:exif="http://ns.adobe.com/exif/1.0/" exif:GPSLatitude="59,54.6N")"
@@ -380,7 +382,10 @@ TEST_F(SidecarsLeftBehind, MayHaveOnlyAPosition)
 TEST_F(SidecarsLeftBehind, EditsReplaceTheWordsOfAnotherFile)
 {
     bench.writePhoto("a/1.nef", 100);
-    bench.writePhoto("a/2.nef", 200);
+    bench.writePhoto("a/2.jpg", 200);
+    const MetadataChange place = {.position = ExifPosition{.latitude = 48, .longitude = 11}};
+    ASSERT_EQ(writeMetadata(bench.path("a/2.jpg"), place).error, Result::Ok);
+    bench.move("a/2.jpg", "a/2.nef");
     bench.write("a/1.xmp", QByteArray(xmpWithWords).replace("Oslo", "1"));
     bench.write("a/2.xmp", xmpWithRating(0));
     const CatalogRef catalog = bench.catalog();
@@ -399,7 +404,10 @@ TEST_F(SidecarsLeftBehind, EditsReplaceTheWordsOfAnotherFile)
     const CatalogRef anew = bench.catalog();
     EXPECT_EQ(words(anew, "a/2.nef"), "5 Harbor 1,sea");
     EXPECT_EQ(words(anew, "a/1.nef"), "0  sea");
-    EXPECT_FALSE(hasPosition(anew, "a/1.nef"));
+    EXPECT_TRUE(hasPosition(anew, "a/1.nef"));
+    QByteArray sidecar;
+    EXPECT_EQ(feLoadFile(bench.path("a/1.xmp"), &sidecar), Result::Ok);
+    EXPECT_FALSE(sidecar.contains("GPS")) << "the place of the other photo";
     UndoManager::singleton().removeAllActions(qApp);
 }
 

@@ -47,7 +47,7 @@ bool isUsable(const MetadataChange &change)
             [](ExifText::Code slot) { return slot >= 0 && slot < ExifText::StoredTexts; });
 }
 
-// Removes every value that the item lacks.
+// Removes every value that the item lacks, and any position; see writeKeptValues().
 MetadataChange removalOfOthers(const VextalItem &item)
 {
     ItemChange texts;
@@ -64,7 +64,7 @@ MetadataChange removalOfOthers(const VextalItem &item)
         removal.label = "None";
     if (!item.iptcDate().isValid())
         removal.dateCreated = QDateTime();
-    removal.removesPosition = removal.isForSidecar = !item.geotag();
+    removal.removesPosition = removal.isForSidecar = true;
     return removal;
 }
 }

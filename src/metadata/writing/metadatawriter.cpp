@@ -152,8 +152,8 @@ Result MetadataEdit::readSidecarTags()
 
 bool MetadataEdit::changesSidecar() const
 {
-    const bool isThere = !m_edited.place.packet.isEmpty();
-    return !m_edited.place.isInside() && (!m_edited.xmp->isEmpty() || (isThere && !m_sidecarTags.isEmpty()));
+    const bool canHold = m_edited.change.isForSidecar || !m_edited.place.packet.isEmpty();
+    return !m_edited.place.isInside() && (!m_edited.xmp->isEmpty() || (canHold && !m_sidecarTags.isEmpty()));
 }
 
 bool MetadataEdit::changesMedia() const
