@@ -13,9 +13,9 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
     the words. The same goes for the second of two equal downloads.
   - If a document was restored from a backup and then moved, while a new one took its name, that may be an edited one of
     which somebody had made a copy.
-  - If a document was gone or comes from the other catalog, it's known only if it hasn't changed since, and isn't a
-    copy from a backup. If the disk has no file numbers, only its old path could tell which one it is. The same goes if it
-    was gone before the first update after people had said something about it, because only that stores its number.
+  - If a document was gone or comes from the other catalog, it's known only if it hasn't changed since. If the disk has
+    no file numbers, only its old path could tell which one it is. The same goes if it's a copy from a backup, or was gone
+    before the first update after people had said something about it, because only that stores its number.
   - If a document has moved to the other catalog, and a new one has its old place, it may also have been copied there and
     then edited here. Without creation dates, only songs and films look different enough to tell.
   - The caption of a film is in its sidecar, which only follows the unchanged film, and only within a catalog. As long as
@@ -75,8 +75,8 @@ class Judge:
         old = self.before.get(new.document)
         if self.has_come(new):
             last = self.last.get(new.document)
-            has_number = self.have_numbers and (old or (last and last.words != Words()))
-            return new.is_changed or new.is_copy or (not has_number and (last is None or last.path != new.path))
+            has_number = self.have_numbers and not new.is_copy and (old or (last and last.words != Words()))
+            return new.is_changed or (not has_number and (last is None or last.path != new.path))
         if self.is_lonely_scan(old, new):
             return True
         if not self.has_strayed(old):
