@@ -322,6 +322,8 @@ TEST_F(IngestBatches, GoOnWithCopiesThatACrashHasLeftUnfinished)
         ASSERT_TRUE(QFile::copy(photo, leftovers[i]));
         ASSERT_EQ(ImportedCopies::add(order.files[i], photo, leftovers[i]), Result::Ok);
     }
+    // Since then, people have moved the folder to a larger disk.
+    ASSERT_TRUE(QDir().rename(path("copies"), path("larger")) && QFile::link(path("larger"), path("copies")));
     EXPECT_TRUE(run(order).isComplete());
     EXPECT_EQ(copies(), QStringList({"Trip 1.JPG", "Trip.JPG"}));
     for (const QString &copy : leftovers)
