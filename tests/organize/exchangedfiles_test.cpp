@@ -1055,6 +1055,36 @@ TEST(BackupOfARatedPhoto, KeepsItsCommentIfItsFolderIsExchangedAfterAnUpdate)
     EXPECT_EQ(annotation(catalog, "b/1.jpg"), 1);
 }
 
+TEST(CommentsOnPhotos, StayThroughSeveralUpdates)
+{
+    const struct {
+        const char *what;
+        QStringList photos;
+        std::vector<const char *> scripts; // one before each update
+        std::map<QString, int> after; // the number of the photo whose comment each file has
+    } cases[] = {
+        {"a rated photo and its backup were restored", {"1.jpg"},
+            {"exiftool -q -Rating=5 1.jpg", "touch *.jpg*"}, {{"1.jpg", 1}, {"1.jpg_original", 1}}},
+    };
+    const ModelServices services;
+    for (const auto &[what, photos, scripts, after] : cases) {
+        SCOPED_TRACE(what);
+        Workbench bench;
+        for (const QString &path : photos)
+            bench.write(path, photo(int(photos.indexOf(path)) + 1, false));
+        const CatalogRef catalog = bench.catalog();
+        for (const QString &path : photos)
+            annotate(catalog, path, int(photos.indexOf(path)) + 1);
+        for (const char *script : scripts) {
+            const QStringList arguments = {"-ec", QString("cd \"$0\"; ") + script, bench.path()};
+            ASSERT_EQ(platform::runChild("bash", arguments, 30'000).exitCode, 0);
+            ASSERT_EQ(bench.update(catalog).result, 0);
+        }
+        for (const auto &[path, number] : after)
+            EXPECT_EQ(annotation(catalog, path), number) << qPrintable(path);
+    }
+}
+
 // People may have written about a photo only after an editor had kept its original.
 TEST(BackupOfAnEditedFile, GetsItsCommentWhenPeopleGoBackToIt)
 {

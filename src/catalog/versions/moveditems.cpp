@@ -72,7 +72,7 @@ bool MovedItems::Comparison::isBackupOfAnother(const ComparedItem &now, const Co
 {
     const QByteArray photo = nameInBackup(now.name());
     const ComparedItem beside = photo.isEmpty() ? ComparedItem() : m_now.childNamed(now->parent, photo, true);
-    if (!beside || !m_folders.hasStayed(beside))
+    if (!beside || !m_folders.hasStayed(beside) || m_folders.inItsPlace(now) == before)
         return false;
     const ComparedItem known = m_folders.inItsPlace(beside);
     return known != before && known.name() == photo;
