@@ -1065,6 +1065,9 @@ TEST(CommentsOnPhotos, StayThroughSeveralUpdates)
     } cases[] = {
         {"a rated photo and its backup were restored", {"1.jpg"},
             {"exiftool -q -Rating=5 1.jpg", "touch *.jpg*"}, {{"1.jpg", 1}, {"1.jpg_original", 1}}},
+        {"a photo was cataloged, copied and rated in the minute in which it came to the disk", {"1.jpg"},
+            {"mkdir b; cp -p 1.jpg b/2.jpg; exiftool -q -overwrite_original -Rating=5 1.jpg"},
+            {{"1.jpg", 1}, {"b/2.jpg", 1}}},
     };
     const ModelServices services;
     for (const auto &[what, photos, scripts, after] : cases) {

@@ -28,6 +28,7 @@ struct ComparedItem {
     QByteArray comment() const;
     quint64 thumbnail() const; // its size
     bool hasNumberOf(const ComparedItem &other) const { return identity().hasNumberOf(other.identity()); }
+    bool isItself(const ComparedItem &other) const { return identity().isItself(other.identity()); }
     Shot shot() const;
     QByteArray picture() const; // the thumbnail itself; empty if it can't be read
     inline Identity identity() const;

@@ -61,9 +61,8 @@ int FileMatches::likeness(const ComparedItem &before, const ComparedItem &now)
     if (areDifferent(before, now))
         return 0;
     const Shot a = before.shot(), b = now.shot();
-    const bool isUnchanged = hasSameFacts(before, now), isInPlace = m_folders.inItsPlace(before) == now,
-               isCopy = !before->created || before->created != now->created;
-    const int content = (isUnchanged ? sameFacts + (isCopy ? 0 : notCopied) : 0)
+    const bool isUnchanged = hasSameFacts(before, now), isInPlace = m_folders.inItsPlace(before) == now;
+    const int content = (isUnchanged ? sameFacts + (before.isItself(now) ? notCopied : 0) : 0)
         + (showTheSame(before, now)         ? samePicture
                 : editedScan(before) == now ? editedScanOf
                                             : 0)

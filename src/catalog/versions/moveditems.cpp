@@ -151,7 +151,7 @@ bool MovedItems::Comparison::hasTakenNameOf(const ComparedItem &before, const Co
     const ComparedItem moved = m_files.closest(before);
     if (!moved || moved == now || hasSameContent(before, now) || isNameOfBackup(moved.name(), before.name()))
         return false;
-    return hasSameContent(before, moved) ? moved->created == before->created
+    return hasSameContent(before, moved) ? before.isItself(moved)
                                          : !ScanMatches({before}, {now}).areSurelySame(before, now);
 }
 
