@@ -1236,6 +1236,7 @@ TEST(Update, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
         {"new/new.jpg", day, 0, "", true},
         {"new.jpg", 0, day, "", true}, // other files were added to this disk
         {"trip/new.jpg", 0, 0, "", false}, // people have deleted it
+        {"trip/new.jpg", 0, 50 * 60, "", false}, // the same, and daylight saving time confuses the dates
         {"new/new.jpg", 0, 0, "", false},
         {"trip/new.jpg", day, 0, exFat, true},
         {"trip/new.jpg", 0, 0, exFat, false},
