@@ -21,7 +21,7 @@ class Round(rounds.Round):
     def __init__(self, number):
         super().__init__(number)
         self.disk, self.files, self.folders = Disk(self.disk_path, camera, self.calendar.minute), [], []
-        self.has_updated_folder = False  # since the last update of the disk
+        self.noticed = set()  # the numbers of files that "Update Folder" may have found since the last update
         self.albums_waiting = collections.defaultdict(frozenset)
 
     # What people say about their photos
@@ -50,7 +50,7 @@ class Round(rounds.Round):
         """Remembers what is on the disk and what the program says about it. Returns a fault if it missed a file."""
         items = self.items()
         if missed := [path for path in self.disk.shown if path not in items]:
-            return [Fault(f"the update missed '{missed[0]}'", {self.disk.shown[missed[0]]})]
+            return [Fault(f"{self.output.read_text()}\nthe update missed '{missed[0]}'", {self.disk.shown[missed[0]]})]
         said = self.marks(items)
         self.files = [dataclasses.replace(file, marks=said[file.path]) for file in self.disk.look()]
         self.folders = [dataclasses.replace(folder, comment=said[folder.path].comment)
@@ -60,22 +60,23 @@ class Round(rounds.Round):
     def update(self):
         if not self.disk.shown:  # an update doesn't believe that everything is gone
             return []
-        self.scan(self.disk_path, update=True)
+        if not self.scan(self.disk_path, update=True):
+            return [Fault(f"{self.output.read_text()}\nthe update was refused", set())]
         files, folders = self.files, self.folders
         if missed := self.look():
             return missed
-        judge = Judge(files, self.files, self.wanted_marks, self.albums_waiting)
+        judge = Judge(files, self.files, self.wanted_marks, self.albums_waiting, self.noticed)
         faults = [*itertools.chain(*map(judge.faults, self.files))]
         # "Update Folder" takes folders that have exchanged their names for those they were.
-        if not self.has_updated_folder:
+        if not self.noticed:
             faults += folder_faults(folders, self.folders)
-        self.has_updated_folder = False
+        self.noticed = set()
         return faults
 
     def update_folder(self, folder):
         """Updates one folder at the top, or all of them. The program can't recognize everything yet, but the next
         update of the disk must still find out."""
-        self.has_updated_folder = True
+        self.noticed |= {(self.disk_path / path).stat().st_ino for path in self.disk.shown}
         name, = self.values(self.property("catalogList"), "name").popitem()[1]
         super().update_folder(name, folder)
 

@@ -36,10 +36,11 @@ def evidence(old, new):
 class Judge:
     """Compares what files have after an update with what they had before. `wanted` returns what a photo had at first:
     an update may also correct what an earlier one confused. `waiting` has the albums of deleted files by name.
-    A new file of that name may be the old one, which people have put back."""
+    A new file of that name may be the old one, which people have put back. `noticed` has the numbers of files that
+    were there when people updated a folder."""
 
-    def __init__(self, before, now, wanted, waiting):
-        self.before, self.now, self.wanted, self.waiting = before, now, wanted, waiting
+    def __init__(self, before, now, wanted, waiting, noticed):
+        self.before, self.now, self.wanted, self.waiting, self.noticed = before, now, wanted, waiting, noticed
         self.former, self.present = collections.defaultdict(list), collections.defaultdict(list)
         for old in before:
             self.former[old.photo].append(old)
@@ -76,13 +77,18 @@ class Judge:
         """Whether another photo has the old one's size and date, and its place or camera data."""
         return any(other.photo != new.photo and evidence(old, other)[0] == 3 for other in self.now)
 
+    def is_known_copy(self, old, new):
+        """Whether the program already knows this copy as a file of its own, about which people wrote nothing."""
+        return new.number in self.noticed and new.number != old.number and evidence(old, new)[:2] == (3, False)
+
     def faults(self, new):
         former = self.former[new.photo]
         old = max(former, key=lambda old: evidence(old, new), default=None)
         own = evidence(old, new) if old else (0, False, False)
         rivals = self.rivals(new, own)
         is_certain = (own[0] > 1 or old and own[0] and old.path == new.path) and (len(former) == 1 or own[1]) \
-            and not rivals and self.is_heir(old, new) and not self.seems_unchanged(old, new)
+            and not rivals and self.is_heir(old, new) and not self.seems_unchanged(old, new) \
+            and not self.is_known_copy(old, new)
         candidates = [file for file in self.before if evidence(file, new)[0]]
         allowed = [old] if is_certain else [*former, *candidates, File("", 0, -1, (), 0, 0)]
         for part in ("comment", "label", "name", "albums"):

@@ -14,6 +14,7 @@ from photos.disk import Marks
 programs, scratch, seconds, seed = sys.argv[1], pathlib.Path(sys.argv[2]), int(sys.argv[3]), int(sys.argv[4])
 ZONES = "UTC", "America/New_York", "Asia/Tokyo", "Asia/Kolkata"
 SHRINKING = 90  # seconds
+REFUSED = -7  # the disk looks like another one or an older copy, so people would be asked first
 counts = collections.Counter()
 
 
@@ -77,6 +78,10 @@ class Round(computer.Computer):
         self.calendar = Calendar(home / "calendar", self.environment)
         self.bus.signal_subscribe(None, computer.SCRIPTING, "AlertShown", computer.PATH, None, Gio.DBusSignalFlags.NONE,
                                   lambda *_: self.answer())
+        self.results = []  # of cataloging
+        self.bus.signal_subscribe(None, computer.SCRIPTING, "CatalogingDone", computer.PATH, None,
+                                  Gio.DBusSignalFlags.NONE,
+                                  lambda *signal: self.results.append(signal[5].unpack()[1]))
 
     def do(self, name, *values):
         self.steps.append((name, *values))
@@ -124,10 +129,20 @@ class Round(computer.Computer):
         self.until(lambda: self.property("catalogList"))
 
     def scan(self, folder, **options):
+        """Returns whether this wasn't refused."""
         options = {name: GLib.Variant("b", value) for name, value in options.items()}
-        if result := self.call("SimpleCatalog", "(sa{sv})", str(folder), options):
-            sys.exit(f"cataloging failed with {result}, with the seed {self.seed}")
-        self.until(lambda: not self.property("catalogingInProgress"))
+        self.results = []
+        result = self.call("SimpleCatalog", "(sa{sv})", str(folder), options)
+        if not result:
+            self.until(self.has_scanned)
+            result, = self.results
+        if result not in (0, REFUSED):
+            sys.exit(f"{self.output.read_text()}\ncataloging failed with {result}, with the seed {self.seed}")
+        return not result
+
+    def has_scanned(self):
+        GLib.MainContext.default().iteration(False)
+        return self.results and not self.property("catalogingInProgress")
 
     def update_folder(self, catalog, folder):
         """Chooses Update Folder for a folder at the top of the catalog, or for the catalog if there is no name."""
