@@ -1170,6 +1170,24 @@ TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)
     }
 }
 
+TEST(MovedPhoto, StaysInItsAlbumIfANewOneGetsItsNameInTheSameMinute)
+{
+    const ModelServices services;
+    Workbench bench;
+    const Installed<VXAlbumsManager> albums;
+    bench.write("1.jpg", photo(1, false));
+    const CatalogRef catalog = bench.catalog();
+    const ItemRef item = VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, "1.jpg").id);
+    pmrToken album;
+    ASSERT_EQ(albums->newAlbum("Best", 0, {item}, &album), 0);
+    bench.move("1.jpg", "b/1.jpg");
+    bench.write("1.jpg", photo(2, false) + "x");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    const ItemList shown = VextalItem::itemWithPMRToken(album)->subNodes();
+    ASSERT_EQ(shown.size(), 1);
+    EXPECT_TRUE(shown.first()->fullItemPath().contains(":b:"));
+}
+
 // Windows can show albums again while an update is being saved, and as soon as the first album has changed.
 TEST(Albums, KeepTheirPhotosIfTheyAreShownDuringAnUpdate)
 {

@@ -1,5 +1,6 @@
 #include "cataloging/walk/folderwalk.h"
 
+#include "catalog/contents/identity.h"
 #include "catalog/contents/readagain.h"
 #include "cataloging/request/updaterlog.h"
 #include "cataloging/walk/examinefolder.h"
@@ -220,7 +221,7 @@ void FolderWalk::compareFormerItems()
 }
 
 // Comparing both versions takes long. Without that, a changed file counts as the same one only if it still
-// has its creation date, and no other file had its new content before.
+// has its number or creation date, and no other file had its new content before.
 void FolderWalk::doubtEditedFiles()
 {
     using Content = std::pair<quint64, TMTime>;
@@ -247,7 +248,11 @@ void FolderWalk::doubtEditedFiles()
     });
     for (const auto &[item, now] : edited) {
         quint32 &former = m_formerItems[item];
-        if (!now.created || now.created != before.record(former)->created || known.contains(contentOf(now)))
+        const Identity was = Identity::of(before, former);
+        const quint32 number = Identity::of(m_build.data, item).number;
+        const bool isSameFile =
+            number && was.number ? number == was.number : now.created && now.created == was.created;
+        if (!isSameFile || known.contains(contentOf(now)))
             former = 0;
     }
 }
