@@ -75,8 +75,9 @@ class Round(rounds.Round):
 
     def update_folder(self, folder):
         """Updates one folder at the top, or all of them. The program can't recognize everything yet, but the next
-        update of the disk must still find out."""
+        update of the disk must still find out. Only missing files about which people wrote nothing are forgotten."""
         self.noticed |= {(self.disk_path / path).stat().st_ino for path in self.disk.shown}
+        self.files = [file for file in self.files if file.path in self.disk.shown or file.marks != Marks()]
         name, = self.values(self.property("catalogList"), "name").popitem()[1]
         super().update_folder(name, folder)
 
