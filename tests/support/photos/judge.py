@@ -77,6 +77,11 @@ class Judge:
         """Whether another photo has the old one's size and date, and its place or camera data."""
         return any(other.photo != new.photo and evidence(old, other)[0] == 3 for other in self.now)
 
+    def may_be_filed_away(self, old, new):
+        """Whether a text or scan is missing that could have been edited and moved to another folder, where only its
+        name is left."""
+        return not old.taken and not new.taken and old.name == new.name and old.photo not in self.present
+
     def is_known_copy(self, old, new):
         """Whether the program already knows this copy as a file of its own, about which people wrote nothing."""
         return new.number in self.noticed and new.number != old.number and evidence(old, new)[:2] == (3, False)
@@ -89,7 +94,7 @@ class Judge:
         is_certain = (own[0] > 1 or old and own[0] and old.path == new.path) and (len(former) == 1 or own[1]) \
             and not rivals and self.is_heir(old, new) and not self.seems_unchanged(old, new) \
             and not self.is_known_copy(old, new)
-        candidates = [file for file in self.before if evidence(file, new)[0]]
+        candidates = [file for file in self.before if evidence(file, new)[0] or self.may_be_filed_away(file, new)]
         allowed = [old] if is_certain else [*former, *candidates, File("", 0, -1, (), 0, 0)]
         for part in ("comment", "label", "name", "albums"):
             own_at_first = getattr(self.wanted(new.photo), part)
