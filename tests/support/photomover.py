@@ -21,7 +21,7 @@ class Round(rounds.Round):
     def __init__(self, number):
         super().__init__(number)
         self.disk, self.files, self.folders = Disk(self.disk_path, camera, self.calendar.minute), [], []
-        self.noticed = set()  # the numbers of files that "Update Folder" may have found since the last update
+        self.noticed = []  # files that "Update Folder" may have found since the last update of the disk
         self.albums_waiting = collections.defaultdict(frozenset)
 
     # What people say about their photos
@@ -70,13 +70,14 @@ class Round(rounds.Round):
         # "Update Folder" takes folders that have exchanged their names for those they were.
         if not self.noticed:
             faults += folder_faults(folders, self.folders)
-        self.noticed = set()
+        self.noticed = []
         return faults
 
     def update_folder(self, folder):
         """Updates one folder at the top, or all of them. The program can't recognize everything yet, but the next
         update of the disk must still find out. Only missing files about which people wrote nothing are forgotten."""
-        self.noticed |= {(self.disk_path / path).stat().st_ino for path in self.disk.shown}
+        marks = {file.photo: file.marks for file in self.files}
+        self.noticed += [dataclasses.replace(file, marks=marks.get(file.photo, Marks())) for file in self.disk.look()]
         self.files = [file for file in self.files if file.path in self.disk.shown or file.marks != Marks()]
         name, = self.values(self.property("catalogList"), "name").popitem()[1]
         super().update_folder(name, folder)

@@ -36,8 +36,8 @@ def evidence(old, new):
 class Judge:
     """Compares what files have after an update with what they had before. `wanted` returns what a photo had at first:
     an update may also correct what an earlier one confused. `waiting` has the albums of deleted files by name.
-    A new file of that name may be the old one, which people have put back. `noticed` has the numbers of files that
-    were there when people updated a folder."""
+    A new file of that name may be the old one, which people have put back. `noticed` has the files that were
+    there when people updated a folder."""
 
     def __init__(self, before, now, wanted, waiting, noticed):
         self.before, self.now, self.wanted, self.waiting, self.noticed = before, now, wanted, waiting, noticed
@@ -84,7 +84,8 @@ class Judge:
 
     def is_known_copy(self, old, new):
         """Whether the program already knows this copy as a file of its own, about which people wrote nothing."""
-        return new.number in self.noticed and new.number != old.number and evidence(old, new)[:2] == (3, False)
+        return new.number != old.number and evidence(old, new)[:2] == (3, False) \
+            and any(file.number == new.number for file in self.noticed)
 
     def faults(self, new):
         former = self.former[new.photo]
@@ -94,7 +95,8 @@ class Judge:
         is_certain = (own[0] > 1 or old and own[0] and old.path == new.path) and (len(former) == 1 or own[1]) \
             and not rivals and self.is_heir(old, new) and not self.seems_unchanged(old, new) \
             and not self.is_known_copy(old, new)
-        candidates = [file for file in self.before if evidence(file, new)[0] or self.may_be_filed_away(file, new)]
+        candidates = [file for file in (*self.before, *self.noticed)
+                      if evidence(file, new)[0] or self.may_be_filed_away(file, new)]
         allowed = [old] if is_certain else [*former, *candidates, File("", 0, -1, (), 0, 0)]
         for part in ("comment", "label", "name", "albums"):
             own_at_first = getattr(self.wanted(new.photo), part)
