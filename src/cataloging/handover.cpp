@@ -16,6 +16,7 @@
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/request/keywordlists.h"
 #include "cataloging/request/updaterlog.h"
+#include "cataloging/update/leftsidecars.h"
 #include "cataloging/update/valueditems.h"
 #include "cataloging/volumes/mountcache.h"
 #include "core/base/format.h"
@@ -140,7 +141,14 @@ static Result keepMissing(const ScanResult &scan, quint32 id)
         const auto find = [&](quint32 item) { // comparing both versions again would take long
             return scan.changedIDs && !now.record(item) ? scan.changedIDs->value(item) : after.find(item);
         };
-        const ValuedItems valued(before, inAlbums);
+        const QSet<quint32> withSidecars = mayHaveLeftSidecars(
+            before, [&](quint32 item) { return bool(now.record(item)); },
+            [&](const ItemRecord &file) {
+                const ItemRecord *found = now.record(file.id);
+                return file.flags & ItemFlag::HasMetadata
+                    && !(found && Identity::of(file).isUnchanged(Identity::of(*found)));
+            });
+        const ValuedItems valued(before, inAlbums + withSidecars);
         missing = valued.missingIn(now, find);
         replaced = valued.replacedIn(now, find);
         return int(Result::Ok);

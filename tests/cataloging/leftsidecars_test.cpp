@@ -13,6 +13,7 @@
 
 #include <QDirIterator>
 #include <gmock/gmock.h>
+#include <thread>
 
 // People rename and move photos and films in the file manager, but leave their sidecars behind.
 namespace {
@@ -108,6 +109,35 @@ protected:
     Workbench bench;
     const ModelServices services;
 };
+}
+
+TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogOfTheDisk)
+{
+    const auto film = [this](const QString &path, int seconds) {
+        bench.write(path);
+        madeByFfmpeg(bench.path(path), QString("-f lavfi -i testsrc=d=%1:s=64x48").arg(seconds));
+    };
+    for (const bool isOldCatalogFirst : {true, false}) {
+        SCOPED_TRACE(isOldCatalogFirst);
+        const QString pictures = QString("Pictures %1").arg(isOldCatalogFirst),
+                      videos = QString("Videos %1").arg(isOldCatalogFirst);
+        film(pictures + "/a.mp4", 1);
+        bench.write(pictures + "/a.xmp", xmpWithRating(5));
+        bench.write(pictures + "/stays.txt");
+        bench.write(videos + "/any.txt");
+        const CatalogRef before = bench.catalog(bench.request(pictures)),
+                         now = bench.catalog(bench.request(videos));
+        std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // a copy would have come by now
+        bench.move(pictures + "/a.mp4", videos + "/a.mp4");
+        film(pictures + "/a.mp4", 3);
+        for (const CatalogRef &catalog :
+            isOldCatalogFirst ? std::vector{before, now} : std::vector{now, before, now})
+            ASSERT_EQ(bench.update(catalog).result, 0);
+        EXPECT_EQ(rating(now, "a.mp4"), 5);
+        EXPECT_EQ(rating(before, "a.mp4"), 0);
+        EXPECT_TRUE(QFile::exists(bench.path(videos + "/a.xmp")));
+        EXPECT_FALSE(QFile::exists(bench.path(pictures + "/a.xmp")));
+    }
 }
 
 TEST_F(SidecarsLeftBehind, FollowTheirFilesAfterAnUpdate)

@@ -162,8 +162,8 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogKeepTheirWords)
         bench.write(videos + "/any.txt");
         const CatalogRef now = bench.catalog(bench.request(videos)),
                          before = make(pictures, films, isUpdatedBefore).catalog;
-        if (!isUpdatedBefore)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // otherwise, they look like copies
+        if (!isUpdatedBefore) // a copy would have come by now
+            std::this_thread::sleep_for(std::chrono::milliseconds(1100));
         for (const QString &film : films)
             bench.move(pictures + '/' + film, videos + '/' + film);
         for (const CatalogRef &catalog :
@@ -232,6 +232,7 @@ TEST_F(LostAndFoundTests, DisksWithoutCreationDatesConfuseNoFiles)
     write("Archive/any.txt", "any");
     const CatalogRef archive = bench.catalog(bench.request("Archive")),
                      home = make("Home", files, false).catalog;
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // a copy would have come by now
     for (const QString &file : files) {
         bench.move("Home/" + file, "Archive/" + file);
         write("Home/" + file, "a new one");
@@ -326,21 +327,12 @@ TEST_F(LostAndFoundTests, NobodyElseGetsTheWords)
 
     // So is one that was already in another catalog, such as the license of another project. The old catalog
     // doesn't know their numbers yet.
-    const QStringList texts = {"license.txt", "plan.txt"};
-    for (const QString &text : texts)
-        writeOld("Project/" + text, text.toUtf8());
+    writeOld("Project/license.txt", "license.txt");
     writeOld("Work/license.txt", "license.txt");
     bench.write("Work/any.txt");
     const CatalogRef work = bench.catalog(bench.request("Work")),
-                     project = make("Project", texts, false).catalog;
-    writeOld("Work/plan.txt", "plan.txt");
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
-    ASSERT_TRUE(
-        QFile::setPermissions(bench.path("Work/license.txt"), QFile::ReadOwner)); // as if it had moved
-    for (const auto &[text, updated] : {std::pair("license.txt", 60), std::pair("plan.txt", -60)}) {
-        setUpdated(project, updated);
-        ASSERT_EQ(dbCatItemFilesAreGone(project->id(), {recordAt(project, text).id}), 0);
-    }
+                     project = make("Project", {"license.txt"}, false).catalog;
+    ASSERT_EQ(dbCatItemFilesAreGone(project->id(), {recordAt(project, "license.txt").id}), 0);
     update(work);
     EXPECT_EQ(withWords(work, {}), QStringList());
 

@@ -1,5 +1,6 @@
 #include "catalog/database/catalogupdate.h"
 
+#include "catalog/contents/arrivals.h"
 #include "catalog/contents/formernames.h"
 #include "catalog/contents/itemvalues.h"
 #include "catalog/contents/textencoding.h"
@@ -173,9 +174,11 @@ Result lsDoAnUpdate(
         lost = {};
         keepOwnValues(now, fresh);
         const Result refusal = keepEditsSince(startedFrom, old->path(), now, fresh.data, catalog, &lost);
-        if (!refusal)
-            noteFormerNames(itemsInAlbums, now.itemsLoaded ? now : startedFrom, old->path(), fresh, catalog);
-        return refusal;
+        if (refusal)
+            return refusal;
+        noteFormerNames(itemsInAlbums, now.itemsLoaded ? now : startedFrom, old->path(), fresh, catalog);
+        noteArrivals(fresh.fields, catalog.firstNewID, fresh.data);
+        return Result(Result::Ok);
     };
     const Result result = replaceWhereverItIs(old, catalog, keep, waitFor);
     if (result == Result::UpdateOvertaken)

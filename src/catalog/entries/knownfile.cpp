@@ -2,6 +2,7 @@
 
 #include "catalog/contents/readagain.h"
 #include "catalog/entries/itemlookups.h"
+#include "catalog/entries/itempaths.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/knowntexts.h"
 #include "catalog/storage/cataloglist.h"
@@ -24,6 +25,16 @@ static bool hasKnownSizeAndDate(const ItemRecord &known, const QString &path, co
             || isSameMoment(known.modified, convDarwinTimeToTamblorTime(file.modified / nanoseconds)));
 }
 
+// Whether the catalog lists this sidecar of an item as it is now.
+static bool isListedAsNow(const ItemReader &item, const QString &sidecar, const SameMoment &isSameMoment)
+{
+    const quint32 catalog = item.snapshot().catalog()->id();
+    const ItemReader known(
+        catalog, dbFindItemInFolder(catalog, item.parent(), QFileInfo(sidecar).fileName()));
+    return known && !known.details().has(mustBeReadAgain)
+        && hasKnownSizeAndDate(known.record(), sidecar, isSameMoment);
+}
+
 bool isFileAsKnown(quint32 catalog, quint32 id, const QString &path, const SameMoment &isSameMoment)
 {
     const ItemReader item(catalog, id);
@@ -32,12 +43,27 @@ bool isFileAsKnown(quint32 catalog, quint32 id, const QString &path, const SameM
         return false;
     if (const QByteArray sidecars = item.details().data(knownSidecars); !sidecars.isEmpty())
         return sidecars == sizesAndDatesOfSidecars(path);
-    return std::ranges::all_of(sidecarsWithValues(path), [&](const QString &sidecar) {
-        const quint32 listed = dbFindItemInFolder(catalog, item.parent(), QFileInfo(sidecar).fileName());
-        const ItemReader known(catalog, listed);
-        return known && !known.details().has(mustBeReadAgain)
-            && hasKnownSizeAndDate(known.record(), sidecar, isSameMoment);
+    return std::ranges::all_of(sidecarsWithValues(path),
+        [&](const QString &sidecar) { return isListedAsNow(item, sidecar, isSameMoment); });
+}
+
+LeftSidecarsNote LeftSidecarsNote::decode(const QByteArray &field)
+{
+    const qsizetype end = qMax<qsizetype>(0, field.indexOf('\0'));
+    return {field.first(end), field.sliced(qMin(end + 1, field.size()))};
+}
+
+QByteArray sizesAndDatesOfLeftSidecars(const ItemReader &item)
+{
+    const QString path = dbGetCatalogItemPath(item.snapshot().catalog()->id(), item.id());
+    const QByteArray known = item.details().data(knownSidecars);
+    QStringList sidecars = path.isNull() ? QStringList() : sidecarsWithValues(path);
+    sidecars.removeIf([&](const QString &sidecar) {
+        platform::FileId now;
+        return platform::fileId(fileSystemPath(sidecar), &now) != 0
+            || !(isAmong(known, now) || isListedAsNow(item, sidecar, std::equal_to<TMTime>()));
     });
+    return sizesAndDates(sidecars);
 }
 
 // People may already have chosen settings for the first update. The older format doesn't tell which version

@@ -32,6 +32,17 @@ constexpr quint16 knownSidecars = 0x7002;
 // An item field of a file that was renamed or moved without its sidecars. Only the catalog knows what is
 // written there, until the sidecars follow the file or people edit it.
 constexpr quint32 leftSidecarsField = 0x4C534443; // far away from all others
+struct LeftSidecarsNote {
+    // Of the file, from the cataloged folder. Begins with "/", or with "/../" if the file is new there.
+    QByteArray formerPath;
+    QByteArray sidecars; // their sizesAndDates(); empty if none may follow
+
+    QByteArray encode() const { return formerPath + '\0' + sidecars; }
+    static LeftSidecarsNote decode(const QByteArray &field);
+};
+// Those that are still beside the old path of a file that is gone or was replaced, and haven't changed since.
+QByteArray sizesAndDatesOfLeftSidecars(const ItemReader &item);
+
 QByteArray sizesAndDatesOfSidecars(const QString &path); // null if there are no sidecars
 QByteArray sizesAndDates(const QStringList &files); // the same for any files
 bool isAmong(QByteArrayView sizesAndDates, const platform::FileId &file);

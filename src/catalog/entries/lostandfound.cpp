@@ -1,7 +1,9 @@
 #include "catalog/entries/lostandfound.h"
 
+#include "catalog/contents/arrivals.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itempaths.h"
+#include "catalog/entries/knownfile.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/media/filekinds.h"
@@ -10,9 +12,11 @@
 #include "catalog/versions/shot.h"
 #include "core/base/bulkchange.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "platform/files/othernames.h"
 
 #include <QDateTime>
+#include <QDir>
 #include <map>
 #include <ranges>
 
@@ -87,7 +91,7 @@ private:
     bool mayBeHere(const LostItem &lost) const
     {
         return isOwn(lost)
-            || (m_firstNew && (lost.identity.number || hasOnlyName(lost))
+            || (m_firstNew && (lost.identity.number || lost.identity.isFile)
                 && lost.isOnDiskOf(m_catalog.fields())
                 && dbGetCatIDFromUUID(QString::fromUtf8(lost.reference.uuid)) != noID);
     }
@@ -127,20 +131,14 @@ private:
                });
     }
 
-    // Catalogs get the numbers of such files only with the next update. Until then, a file's name must tell,
-    // and that it has been moved since the old catalog was updated. A copy may have the same dates there.
-    static bool hasOnlyName(const LostItem &lost) { return !lost.identity.number && lost.identity.isFile; }
-
+    // Some disks have no numbers, and catalogs get those of such files only with the next update. Until then,
+    // a file's name must tell. A copy that was already here is another file.
     bool hasMovedTo(const ItemReader &item, const Identity &now, const LostItem &lost) const
     {
-        if (!hasOnlyName(lost))
+        if (lost.identity.number)
             return hasNumber(lost.identity, now, item);
-        const QByteArray path = fileSystemPath(dbGetCatalogItemPath(m_id, item.id()));
-        platform::FileId file;
-        if (!('/' + lost.path).endsWith('/' + item.nameOnDisk()) || platform::fileId(path, &file) != 0)
-            return false;
-        const qint64 moved = platform::namesOfFile(path).changed;
-        return file.birth + timeToSave < moved && moved / second >= lost.lastSeen;
+        return ('/' + lost.path).endsWith('/' + item.nameOnDisk())
+            && item.id() >= firstArrivalAfter(lost.lastSeen, m_catalog.fields(), m_firstNew);
     }
 
     bool hasNumber(const Identity &lost, const Identity &now, const ItemReader &item) const
@@ -177,6 +175,19 @@ private:
     QHash<QByteArray, QString> m_folders; // of other catalogs, by their UUIDs
 };
 
+// For leftSidecarsField, so that its sidecars follow the file. Empty if none must.
+QByteArray noteOfSidecars(const LostItem &lost, quint32 former, const ItemReader &file)
+{
+    const quint32 catalog = file.snapshot().catalog()->id();
+    const QString top = catalogStartPath(former), here = catalogStartPath(catalog),
+                  before = top + '/' + lost.path;
+    if (lost.sidecars.isEmpty() || top.isNull() || here.isNull()
+        || before == dbGetCatalogItemPath(catalog, file.id()))
+        return {};
+    const QDir around(QDir::cleanPath(here + "/.."));
+    return LeftSidecarsNote{"/../" + fileSystemPath(around.relativeFilePath(before)), lost.sidecars}.encode();
+}
+
 int addTexts(ItemEditor &editor, const LostItem &lost)
 {
     const auto text = [&](quint32 field) { return QString::fromUtf8(lost.texts.value(field)); };
@@ -205,7 +216,7 @@ QByteArray pathOf(const ItemReader &item)
     return fileSystemPath(dbGetCatalogItemPath(item.snapshot().catalog()->id(), item.id()));
 }
 
-// Programs rarely change more than the tags of songs and films. Everything else can look new after an edit.
+// Everything but a text must still be like the old one.
 bool looksEdited(const ItemReader &heir, const ItemReader &old)
 {
     const auto shotOf = [](const ItemReader &item) {
@@ -213,8 +224,7 @@ bool looksEdited(const ItemReader &heir, const ItemReader &old)
         return Shot::of(data, item.id(), storedThumbnails(data).size(item.id()));
     };
     const Shot a = shotOf(heir), b = shotOf(old);
-    return !(fileKinds(heir.nameOnDisk()) & (FileKind::Song | FileKind::Movie)) || a.hasSoundOf(b)
-        || showTheSame(a, b);
+    return !fileKinds(heir.nameOnDisk()) || a.hasDateOf(b) || a.hasSoundOf(b) || showTheSame(a, b);
 }
 
 // Whether this is an edited version that has replaced the old file, which was found by another name (a hard
@@ -338,22 +348,35 @@ Result LostAndFound::keep(
         return Result::Ok;
     const QMultiHash<quint32, QString> albums = ask<Albums>()->albumsByItem(catalog);
     const CatalogSnapshot now(catalog);
-    const bool mayBeInOthers = !heirs.isEmpty() && sharesItsDisk(now, heirs.cbegin().key());
-    for (auto heir = heirs.cbegin(); mayBeInOthers && heir != heirs.cend(); ++heir) {
-        m_unsaved.push_back(LostItem::of(ItemReader(now, heir.key())));
-        m_unsaved.back().since = QDateTime::currentSecsSinceEpoch();
-        m_unsaved.back().heir = heir.value();
-    }
     QSet<quint32> inAlbums;
-    for (const quint32 id : items) {
-        const ItemReader item(now, id);
-        const bool isInAlbum = albums.contains(id);
-        if (!item || !(isInAlbum || item.record().isAnnotated()))
-            continue;
+    // The disk takes longer to tell.
+    auto listsSidecarsIn = [&now, known = QHash<quint32, bool>()](quint32 folder) mutable {
+        if (!known.contains(folder))
+            known.insert(folder, std::ranges::any_of(now.children(folder), [&](quint32 item) {
+                return isSidecar(itemNameOnDisk(now.data(), item));
+            }));
+        return known.value(folder);
+    };
+    const auto keepOne = [&](const ItemReader &item, quint32 heir) {
+        const bool mayHaveSidecars = item.hasFlag(ItemFlag::HasMetadata)
+            && (item.details().has(knownSidecars) || listsSidecarsIn(item.parent()));
+        const QByteArray sidecars = mayHaveSidecars ? sizesAndDatesOfLeftSidecars(item) : QByteArray();
+        const bool isInAlbum = albums.contains(item.id());
+        if (!isInAlbum && !item.record().isAnnotated() && sidecars.isEmpty())
+            return;
         m_unsaved.push_back(LostItem::of(item));
         m_unsaved.back().since = QDateTime::currentSecsSinceEpoch();
-        if (isInAlbum)
-            inAlbums.insert(id);
+        m_unsaved.back().sidecars = sidecars;
+        m_unsaved.back().heir = heir;
+        if (isInAlbum && !heir)
+            inAlbums.insert(item.id());
+    };
+    const bool mayBeInOthers = !heirs.isEmpty() && sharesItsDisk(now, heirs.cbegin().key());
+    for (auto heir = heirs.cbegin(); mayBeInOthers && heir != heirs.cend(); ++heir)
+        keepOne(ItemReader(now, heir.key()), heir.value());
+    for (const quint32 id : items) {
+        if (const ItemReader item(now, id); item)
+            keepOne(item, 0);
     }
     const Result error = saveUnsaved();
     if (!inAlbums.isEmpty())
@@ -393,13 +416,16 @@ void LostAndFound::giveBack(quint32 catalog, quint32 firstNew)
     QMap<quint32, Albums::References> places; // by the catalogs in which they were
     const BulkChange bulk(found.size() > mostOneByOne);
     for (const auto &[item, id] : found) {
-        const Result error =
-            editItem(catalog, id, [&](ItemEditor &editor) { return addTexts(editor, *item); });
+        const quint32 former = dbGetCatIDFromUUID(QString::fromUtf8(item->reference.uuid));
+        const QByteArray sidecars = noteOfSidecars(*item, former, ItemReader(now, id));
+        const Result error = editItem(catalog, id, [&](ItemEditor &editor) {
+            const int unchanged = addTexts(editor, *item);
+            return unchanged || sidecars.isEmpty() ? unchanged : editor.setField(leftSidecarsField, sidecars);
+        });
         if (error)
             return error.logFailure("giving items back what people wrote about them");
         announce(Notify::LabelChanged, dbGetCatItemToken(catalog, id));
         announce(Notify::CommentChanged, dbGetCatItemToken(catalog, id));
-        const quint32 former = dbGetCatIDFromUUID(QString::fromUtf8(item->reference.uuid));
         const ItemReader file(now, id);
         places[former].insert(textOf(item->heir ? disinherit(former, *item, file) : item->reference), id);
         back.push_back(*item);

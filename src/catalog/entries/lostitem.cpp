@@ -1,5 +1,6 @@
 #include "catalog/entries/lostitem.h"
 
+#include "catalog/contents/arrivals.h"
 #include "catalog/versions/zonechange.h"
 #include "core/base/bytes.h"
 #include "core/stores/flexstore.h"
@@ -7,7 +8,8 @@
 
 namespace {
 constexpr quint64 magic = 0x5441564C4F535431; // "TAVLOST1"
-constexpr quint32 factsField = 0x10000, pathField = 0x10001, referenceField = 0x10002, diskFields = 0x20000;
+constexpr quint32 factsField = 0x10000, pathField = 0x10001, referenceField = 0x10002,
+                  sidecarsField = 0x10003, diskFields = 0x20000;
 
 // The most certain one first. Only its disk ID tells a clone from the original.
 constexpr quint32 identities[] = {CatalogField::DiskId, CatalogField::VolumeUuid, CatalogField::VolumeAlias,
@@ -36,7 +38,7 @@ LostItem LostItem::of(const ItemReader &item)
         if (const QByteArray value = catalog.fields().value(field); !value.isEmpty())
             lost.disk.insert(field, value);
     }
-    lost.lastSeen = unixTimeFromCivil(convMacDateTimeToCFDateRef(catalog.block().mCatalogUpdated));
+    lost.lastSeen = lastUpdate(catalog.block(), catalog.fields());
     lost.path = pathOfLost(item);
     lost.identity = Identity::of(catalog.data(), item.id());
     lost.label = item.record().flags & ItemFlag::Label;
@@ -85,6 +87,8 @@ QByteArray encodeLostItems(const std::vector<LostItem> &items)
         QByteArray reference;
         item.reference.appendTo(reference);
         add(referenceField, reference);
+        if (!item.sidecars.isEmpty())
+            add(sidecarsField, item.sidecars);
         for (const auto &[field, value] : item.disk.asKeyValueRange())
             add(diskFields + field, value);
     }
@@ -119,6 +123,8 @@ std::optional<std::vector<LostItem>> decodeLostItems(QByteArrayView bytes)
         } else if (field.field == referenceField) {
             QByteArrayView text = field.data;
             item.reference = ItemReference::takeFrom(text).value_or(ItemReference());
+        } else if (field.field == sidecarsField) {
+            item.sidecars = field.data.toByteArray();
         } else if (field.field >= diskFields) {
             item.disk.insert(field.field - diskFields, field.data.toByteArray());
         } else {

@@ -16,6 +16,7 @@ struct LostItem {
     quint32 label = 0; // as in the flags of its record
     quint32 heir = 0; // the item in its old catalog that has its name and texts now, perhaps wrongly
     ItemValues texts; // its comment, its tags, and its name if people gave it another one, in UTF-8
+    QByteArray sidecars; // sizesAndDates() of those that it has left behind
 
     static LostItem of(const ItemReader &item);
     bool isOnDiskOf(const CatalogFields &catalog) const; // false if nothing tells
@@ -35,6 +36,7 @@ QString pathOfLost(const ItemReader &item);
 //                      u32 number, u64 last seen, u32 heir
 //         0x10001      its path
 //         0x10002      its reference, as in an album
+//         0x10003      its sidecars
 //         from 0x20000 what identifies its disk (CatalogField, plus 0x20000)
 QByteArray encodeLostItems(const std::vector<LostItem> &items);
 std::optional<std::vector<LostItem>> decodeLostItems(QByteArrayView bytes);

@@ -1,5 +1,6 @@
 #include "catalog/library/catalogadding.h"
 
+#include "catalog/contents/arrivals.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
@@ -67,6 +68,7 @@ Result lsAddNewCatalog(NewCatalog &&catalog, quint32 *id, const WaitForWriting &
     }
     if (fields.value(CatalogField::Uuid).isEmpty())
         fields.insert(CatalogField::Uuid, newCatalogUuid());
+    noteArrivals(fields, 1, catalog.data);
     const int error = listAndSaveCatalog(catalog, waitFor);
     announce(Notify::ItemAdded, dbGetCatalogToken(block.mCatID));
     return error;

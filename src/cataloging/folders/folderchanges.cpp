@@ -5,45 +5,23 @@
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/folders/itemfollower.h"
 #include "cataloging/folders/unchangedfolders.h"
+#include "cataloging/update/leftsidecars.h"
 #include "cataloging/update/previousversion.h"
 #include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
 #include "metadata/readers/readers.h"
 
-// Files that may have been moved without their sidecars. Only the catalog then knows what is written there.
 static QSet<quint32> mayHaveLeftSidecars(const CatalogSnapshot &catalog, const FolderDifferences &names)
 {
-    const ItemData &data = catalog.data();
     const QSet<quint32> missing(names.missing.begin(), names.missing.end());
     QSet<std::pair<quint64, TMTime>> found; // sizes and dates
     for (const FoundItem &file : names.found)
         found.insert({file.item.record.size(), file.item.record.modified});
-    // By folder and name without the last extension: whether they are still there.
-    QHash<std::pair<quint32, QByteArray>, bool> sidecars;
-    for (const flexRecord &field : data.fields) {
-        const bool isName = field.field == ItemField::Name || field.field == ItemField::NameOnDisk;
-        const ItemRecord *item = isName && isSidecarName(field.data) ? data.record(field.id) : nullptr;
-        if (item)
-            sidecars[{item->parent, sidecarKey(nameKey(field.data.first(extensionStart(field.data))))}] |=
-                !missing.contains(item->id);
-    }
-    QSet<quint32> files;
-    memWalkDynArray(data.items, [&](quint64, const void *entry) {
-        const auto &item = *static_cast<const ItemRecord *>(entry);
-        if (!item.isOneFile() || !(missing.contains(item.id) || found.contains({item.size(), item.modified})))
-            return true;
-        const QByteArray name = sidecarKey(nameKey(diskName(data, item)));
-        const std::pair whole(item.parent, name), stem(item.parent, name.first(extensionStart(name)));
-        const QByteArray details = fieldOfItem(data, item.id, ItemField::Details).toByteArray();
-        // If people have just rated the file, its new sidecar isn't listed yet.
-        const bool isListed = sidecars.contains(whole) || sidecars.contains(stem);
-        if (isListed ? sidecars.value(whole) || sidecars.value(stem)
-                     : ItemDetails::decode(details).has(knownSidecars)
-                    || !fieldOfItem(data, item.id, leftSidecarsField).isEmpty())
-            files.insert(item.id);
-        return true;
-    });
-    return files;
+    return mayHaveLeftSidecars(
+        catalog.data(), [&](quint32 item) { return !missing.contains(item); },
+        [&](const ItemRecord &item) {
+            return missing.contains(item.id) || found.contains({item.size(), item.modified});
+        });
 }
 
 static FolderChanges compareFolder(const ScanSource &source, const CatalogSnapshot &catalog,

@@ -20,10 +20,40 @@ static QByteArray pathOf(const ItemData &data, quint32 item)
     return path;
 }
 
-LeftSidecarsNote LeftSidecarsNote::decode(const QByteArray &field)
+QSet<quint32> mayHaveLeftSidecars(const ItemData &data, const std::function<bool(quint32 item)> &isThere,
+    const std::function<bool(const ItemRecord &file)> &hasLeft)
 {
-    const qsizetype end = qMax<qsizetype>(0, field.indexOf('\0'));
-    return {field.first(end), field.sliced(qMin(end + 1, field.size()))};
+    std::vector<const ItemRecord *> candidates;
+    memWalkDynArray(data.items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        if (item.isOneFile() && hasLeft(item))
+            candidates.push_back(&item);
+        return true;
+    });
+    if (candidates.empty())
+        return {};
+    // By folder and name without the last extension: whether they are still there.
+    QHash<std::pair<quint32, QByteArray>, bool> sidecars;
+    for (const flexRecord &field : data.fields) {
+        const bool isName = field.field == ItemField::Name || field.field == ItemField::NameOnDisk;
+        const ItemRecord *item = isName && isSidecarName(field.data) ? data.record(field.id) : nullptr;
+        if (item)
+            sidecars[{item->parent, sidecarKey(nameKey(field.data.first(extensionStart(field.data))))}] |=
+                isThere(item->id);
+    }
+    QSet<quint32> files;
+    for (const ItemRecord *file : candidates) {
+        const QByteArray name = sidecarKey(nameKey(diskName(data, *file)));
+        const std::pair whole(file->parent, name), stem(file->parent, name.first(extensionStart(name)));
+        const QByteArray details = fieldOfItem(data, file->id, ItemField::Details).toByteArray();
+        // If people have just rated the file, its new sidecar isn't listed yet.
+        const bool isListed = sidecars.contains(whole) || sidecars.contains(stem);
+        if (isListed ? sidecars.value(whole) || sidecars.value(stem)
+                     : ItemDetails::decode(details).has(knownSidecars)
+                    || !fieldOfItem(data, file->id, leftSidecarsField).isEmpty())
+            files.insert(file->id);
+    }
+    return files;
 }
 
 LeftSidecars::LeftSidecars(const ScanSource &source, const PreviousItems &items, const ClockShifts &shifts,

@@ -6,14 +6,10 @@
 #include "cataloging/update/clockshifts.h"
 #include "cataloging/update/formerplaces.h"
 
-// What leftSidecarsField says. See moveLeftSidecars().
-struct LeftSidecarsNote {
-    QByteArray formerPath; // of the file, inside the cataloged folder; begins with "/"
-    QByteArray sidecars; // their sizesAndDates(); empty if none may follow
-
-    QByteArray encode() const { return formerPath + '\0' + sidecars; }
-    static LeftSidecarsNote decode(const QByteArray &field);
-};
+// Files that may have been moved or replaced without their sidecars. Only the catalog then knows what is
+// written there. `hasLeft` tells which files aren't in their places any more.
+QSet<quint32> mayHaveLeftSidecars(const ItemData &data, const std::function<bool(quint32 item)> &isThere,
+    const std::function<bool(const ItemRecord &file)> &hasLeft);
 
 // People rename and move films and raw photos in the file manager, but often forget their sidecars. Then an
 // update keeps what the catalog knew about the files.

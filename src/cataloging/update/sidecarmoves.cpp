@@ -15,6 +15,7 @@
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
 
+#include <QDir>
 #include <QFileInfo>
 
 namespace {
@@ -41,8 +42,9 @@ private:
     const quint32 m_catalog;
     const QString m_top;
     std::vector<Move> m_moved;
-    // New files with the old names, which the update has read with these sidecars, by their paths
-    QMap<QString, QByteArray> m_successors;
+    // New files with the old names, which an update has read with these sidecars, by their catalogs and
+    // paths. Also files that have moved here from another catalog, which were read without any.
+    QMap<std::pair<quint32, QString>, QByteArray> m_successors;
 };
 
 // Returns false if the next update should try again.
@@ -78,8 +80,10 @@ bool SidecarMoves::follow(quint32 item, const QByteArray &note)
         return false;
     const auto [formerPath, known] = LeftSidecarsNote::decode(note);
     const QString path = dbGetCatalogItemPath(m_catalog, item);
-    if (path.isNull() || !moveTo(path, m_top + fileNameText(formerPath), known))
+    if (path.isNull() || !moveTo(path, QDir::cleanPath(m_top + fileNameText(formerPath)), known))
         return false;
+    if (formerPath.startsWith("/../"))
+        m_successors.insert({m_catalog, path}, {});
     const QByteArray sidecars = sizesAndDatesOfSidecars(path);
     const QByteArray left = sidecars.isEmpty() ? LeftSidecarsNote().encode() : QByteArray();
     editItem(m_catalog, item, [&](ItemEditor &editor) {
@@ -119,22 +123,26 @@ void SidecarMoves::moveEntries() const
 void SidecarMoves::findSuccessor(quint32 item, const QByteArray &note)
 {
     const auto [formerPath, known] = LeftSidecarsNote::decode(note);
-    const QString path = m_top + fileNameText(formerPath);
-    if (!feFileExists(path)) // most have none, and the catalog takes longer to tell
+    const QString path = QDir::cleanPath(m_top + fileNameText(formerPath));
+    if (!feFileExists(path)) // most have none, and the catalogs take longer to tell
         return;
-    const ItemReader file(m_catalog, item), successor(m_catalog, dbFindCatItemByFinderPath(m_catalog, path));
-    // If that was only renamed, too, the update has kept its values.
-    if (successor && successor.field(leftSidecarsField).isEmpty()
-        && !Identity::of(successor.record()).isUnchanged(Identity::of(file.record())))
-        m_successors.insert(path, known);
+    const ItemReader file(m_catalog, item);
+    for (const CatalogRef &catalog : CatalogList::singleton().all()) {
+        const ItemReader successor(catalog->id(), dbFindCatItemByFinderPath(catalog->id(), path));
+        // If that was only renamed, too, the update has kept its values.
+        if (successor && successor.field(leftSidecarsField).isEmpty()
+            && !Identity::of(successor.record()).isUnchanged(Identity::of(file.record())))
+            m_successors.insert({catalog->id(), path}, known);
+    }
 }
 
 // If the sidecars are still there, the new file gets a note that none may follow it. Only the catalog knows
 // then what is true of it.
 void SidecarMoves::readSuccessors(Progress &progress) const
 {
-    for (const auto &[path, known] : m_successors.asKeyValueRange()) {
-        const quint32 item = dbFindCatItemByFinderPath(m_catalog, path);
+    for (const auto &[place, known] : m_successors.asKeyValueRange()) {
+        const auto &[catalog, path] = place;
+        const quint32 item = dbFindCatItemByFinderPath(catalog, path);
         const QStringList sidecars = sidecarsWithValues(path);
         const bool hasOwn = std::ranges::any_of(sidecars, [&](const QString &sidecar) {
             platform::FileId now;
@@ -142,15 +150,15 @@ void SidecarMoves::readSuccessors(Progress &progress) const
         });
         std::function<Result()> store;
         const auto read = [&](Progress &) {
-            store = hasOwn ? VXMetadataUpdater::readAgain(m_catalog, item, path)
-                           : VXMetadataUpdater::readWithoutSidecars(m_catalog, item, path);
+            store = hasOwn ? VXMetadataUpdater::readAgain(catalog, item, path)
+                           : VXMetadataUpdater::readWithoutSidecars(catalog, item, path);
             return int(Result::Ok);
         };
-        if (item == noID || runJob(progress, read) || dbFindCatItemByFinderPath(m_catalog, path) != item)
+        if (item == noID || runJob(progress, read) || dbFindCatItemByFinderPath(catalog, path) != item)
             continue;
         Result error = store();
         if (!error && !hasOwn && !sidecars.isEmpty())
-            error = editItem(m_catalog, item, [](ItemEditor &editor) {
+            error = editItem(catalog, item, [](ItemEditor &editor) {
                 return editor.setField(leftSidecarsField, LeftSidecarsNote().encode());
             });
         error.logFailure("reading a file without the sidecar of another one");
