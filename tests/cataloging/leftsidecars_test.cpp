@@ -127,8 +127,9 @@ TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogOfTheDisk)
         bench.write(videos + "/any.txt");
         const CatalogRef before = bench.catalog(bench.request(pictures)),
                          now = bench.catalog(bench.request(videos));
-        std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // a copy would have come by now
         bench.move(pictures + "/a.mp4", videos + "/a.mp4");
+        std::this_thread::sleep_for(
+            std::chrono::milliseconds(1100)); // an edited version would have come by now
         film(pictures + "/a.mp4", 3);
         for (const CatalogRef &catalog :
             isOldCatalogFirst ? std::vector{before, now} : std::vector{now, before, now})

@@ -286,15 +286,15 @@ TEST_F(LostAndFoundTests, EditedFilesKeepTheirWordsOnDisksWithoutCreationDates)
     OtherFileSystem disk;
     disk.knowsBirths = false;
     const QStringList photos = {"photo.jpg"};
-    for (const char *photo : {"Home/photo.jpg", "Copies/photo.jpg"})
-        writeOld(photo, "photo.jpg");
+    writeOld("Home/photo.jpg", "photo.jpg");
+    bench.write("Copies/any.txt");
     const CatalogRef copies = bench.catalog(bench.request("Copies")),
                      home = make("Home", photos, false).catalog;
+    writeOld("Copies/photo.jpg", "photo.jpg");
     bench.write("Home/photo.jpg", "an edited photo");
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
-    ASSERT_TRUE(QFile::setPermissions(bench.path("Copies/photo.jpg"), QFile::ReadOwner));
     for (const CatalogRef &catalog : {home, copies})
         ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(withWords(copies, photos), photos); // it may also have moved there
     EXPECT_EQ(withWords(home, photos), photos);
 }
 

@@ -13,6 +13,7 @@
 #include "platform/files/files.h"
 
 #include <QFileInfo>
+#include <map>
 
 // Catalogs made from a list may not have dates.
 static bool hasKnownSizeAndDate(const ItemRecord &known, const QString &path, const SameMoment &isSameMoment)
@@ -25,14 +26,10 @@ static bool hasKnownSizeAndDate(const ItemRecord &known, const QString &path, co
             || isSameMoment(known.modified, convDarwinTimeToTamblorTime(file.modified / nanoseconds)));
 }
 
-// Whether the catalog lists this sidecar of an item as it is now.
-static bool isListedAsNow(const ItemReader &item, const QString &sidecar, const SameMoment &isSameMoment)
+static bool isSidecarAsKnown(const ItemReader &listed, const QString &sidecar, const SameMoment &isSameMoment)
 {
-    const quint32 catalog = item.snapshot().catalog()->id();
-    const ItemReader known(
-        catalog, dbFindItemInFolder(catalog, item.parent(), QFileInfo(sidecar).fileName()));
-    return known && !known.details().has(mustBeReadAgain)
-        && hasKnownSizeAndDate(known.record(), sidecar, isSameMoment);
+    return listed && !listed.details().has(mustBeReadAgain)
+        && hasKnownSizeAndDate(listed.record(), sidecar, isSameMoment);
 }
 
 bool isFileAsKnown(quint32 catalog, quint32 id, const QString &path, const SameMoment &isSameMoment)
@@ -43,8 +40,10 @@ bool isFileAsKnown(quint32 catalog, quint32 id, const QString &path, const SameM
         return false;
     if (const QByteArray sidecars = item.details().data(knownSidecars); !sidecars.isEmpty())
         return sidecars == sizesAndDatesOfSidecars(path);
-    return std::ranges::all_of(sidecarsWithValues(path),
-        [&](const QString &sidecar) { return isListedAsNow(item, sidecar, isSameMoment); });
+    return std::ranges::all_of(sidecarsWithValues(path), [&](const QString &sidecar) {
+        const quint32 listed = dbFindItemInFolder(catalog, item.parent(), QFileInfo(sidecar).fileName());
+        return isSidecarAsKnown(ItemReader(catalog, listed), sidecar, isSameMoment);
+    });
 }
 
 LeftSidecarsNote LeftSidecarsNote::decode(const QByteArray &field)
@@ -53,17 +52,49 @@ LeftSidecarsNote LeftSidecarsNote::decode(const QByteArray &field)
     return {field.first(end), field.sliced(qMin(end + 1, field.size()))};
 }
 
-QByteArray sizesAndDatesOfLeftSidecars(const ItemReader &item)
+namespace {
+struct FolderOfSidecars {
+    QString path; // null if it's gone
+    QHash<QString, quint32> listed; // by name
+
+    FolderOfSidecars(const CatalogSnapshot &catalog, quint32 folder)
+    {
+        const quint32 id = catalog.catalog()->id();
+        path = folder ? dbGetCatalogItemPath(id, folder) : catalogStartPath(id);
+        if (!path.isNull() && !fePathIsFolder(path))
+            path = QString();
+        for (const quint32 item : path.isNull() ? std::span<const quint32>() : catalog.children(folder)) {
+            if (isSidecar(itemNameOnDisk(catalog.data(), item)))
+                listed.insert(ItemReader(catalog, item).nameOnDisk(), item);
+        }
+    }
+};
+}
+
+QHash<quint32, QByteArray> leftSidecarsOf(const std::vector<quint32> &files, const CatalogSnapshot &catalog)
 {
-    const QString path = dbGetCatalogItemPath(item.snapshot().catalog()->id(), item.id());
-    const QByteArray known = item.details().data(knownSidecars);
-    QStringList sidecars = path.isNull() ? QStringList() : sidecarsWithValues(path);
-    sidecars.removeIf([&](const QString &sidecar) {
-        platform::FileId now;
-        return platform::fileId(fileSystemPath(sidecar), &now) != 0
-            || !(isAmong(known, now) || isListedAsNow(item, sidecar, std::equal_to<TMTime>()));
-    });
-    return sizesAndDates(sidecars);
+    std::map<quint32, FolderOfSidecars> folders;
+    QHash<quint32, QByteArray> found;
+    for (const quint32 id : files) {
+        const ItemReader file(catalog, id);
+        if (!file || !file.hasFlag(ItemFlag::HasMetadata))
+            continue;
+        const FolderOfSidecars &folder =
+            folders.try_emplace(file.parent(), catalog, file.parent()).first->second;
+        const QByteArray known = file.details().data(knownSidecars);
+        if (folder.path.isNull() || (folder.listed.isEmpty() && known.isEmpty()))
+            continue;
+        QStringList sidecars = sidecarsWithValues(pathInFolder(folder.path, file.nameOnDisk()));
+        sidecars.removeIf([&](const QString &sidecar) {
+            const ItemReader listed(catalog, folder.listed.value(QFileInfo(sidecar).fileName(), noID));
+            platform::FileId now;
+            return platform::fileId(fileSystemPath(sidecar), &now) != 0
+                || !(isAmong(known, now) || isSidecarAsKnown(listed, sidecar, std::equal_to<TMTime>()));
+        });
+        if (!sidecars.isEmpty())
+            found.insert(id, sizesAndDates(sidecars));
+    }
+    return found;
 }
 
 // People may already have chosen settings for the first update. The older format doesn't tell which version

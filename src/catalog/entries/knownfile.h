@@ -3,9 +3,12 @@
 #include "core/values/dates.h"
 
 #include <QByteArray>
+#include <QHash>
 #include <QString>
 #include <functional>
+#include <vector>
 
+class CatalogSnapshot;
 class ItemReader;
 struct KnownTexts;
 namespace platform {
@@ -40,8 +43,9 @@ struct LeftSidecarsNote {
     QByteArray encode() const { return formerPath + '\0' + sidecars; }
     static LeftSidecarsNote decode(const QByteArray &field);
 };
-// Those that are still beside the old path of a file that is gone or was replaced, and haven't changed since.
-QByteArray sizesAndDatesOfLeftSidecars(const ItemReader &item);
+// The sizesAndDates() of sidecars that are still beside the old paths of files that are gone or were
+// replaced, and haven't changed since, by the files. Any thread, because this can take long.
+QHash<quint32, QByteArray> leftSidecarsOf(const std::vector<quint32> &files, const CatalogSnapshot &catalog);
 
 QByteArray sizesAndDatesOfSidecars(const QString &path); // null if there are no sidecars
 QByteArray sizesAndDates(const QStringList &files); // the same for any files

@@ -1,6 +1,7 @@
 #include "catalog/entries/lostandfound.h"
 
 #include "catalog/contents/arrivals.h"
+#include "catalog/entries/entries.texts.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/knownfile.h"
@@ -11,8 +12,8 @@
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/versions/shot.h"
 #include "core/base/bulkchange.h"
+#include "core/feedback/panelprogress.h"
 #include "core/files/fileengine.h"
-#include "core/files/sidecars.h"
 #include "platform/files/othernames.h"
 
 #include <QDateTime>
@@ -30,7 +31,7 @@ public:
     LostSearch(const CatalogSnapshot &catalog, quint32 firstNew)
         : m_catalog(catalog)
         , m_firstNew(firstNew)
-        , m_id(catalog.catalog()->id())
+        , m_top(catalogStartPath(catalog.catalog()->id()))
     {
     }
 
@@ -146,8 +147,9 @@ private:
         if (now.number || !lost.number || !lost.isFile)
             return lost.number && lost.number == now.number;
         platform::FileId file; // most files have no number in the catalog
-        const QByteArray path = fileSystemPath(dbGetCatalogItemPath(m_id, item.id()));
-        return !path.isEmpty() && platform::fileId(path, &file) == 0 && lost.hasNumberOf(file);
+        const QString path = pathOf(item);
+        return !path.isEmpty() && platform::fileId(fileSystemPath(path), &file) == 0
+            && lost.hasNumberOf(file);
     }
 
     // Catalogs can overlap. Then the next update of the old one finds the item.
@@ -156,33 +158,36 @@ private:
         if (!m_folders.contains(uuid))
             m_folders.insert(uuid, catalogStartPath(dbGetCatIDFromUUID(QString::fromUtf8(uuid))));
         const QString folder = m_folders.value(uuid);
-        return !folder.isNull()
-            && (folder == "/" || dbGetCatalogItemPath(m_id, item.id()).startsWith(folder + '/'));
+        return !folder.isNull() && (folder == "/" || pathOf(item).startsWith(folder + '/'));
     }
 
     // In a folder of backups, unchanged files can be hard links. They stay there if people delete the file,
     // and that may still be in the Trash.
     bool isOtherName(const ItemReader &item) const
     {
-        return item.id() < m_firstNew
-            && platform::namesOfFile(fileSystemPath(dbGetCatalogItemPath(m_id, item.id()))).areSeveral;
+        return item.id() < m_firstNew && platform::namesOfFile(fileSystemPath(pathOf(item))).areSeveral;
+    }
+
+    // Finding the catalog's folder again for each item would take long.
+    QString pathOf(const ItemReader &item) const
+    {
+        return m_top.isNull() ? QString() : m_top + (m_top == "/" ? "" : "/") + pathOfLost(item);
     }
 
     const CatalogSnapshot &m_catalog;
     const quint32 m_firstNew;
-    const quint32 m_id;
+    const QString m_top; // of the catalog; null if it's away
     std::map<Key, std::vector<Wanted>> m_wanted;
     QHash<QByteArray, QString> m_folders; // of other catalogs, by their UUIDs
 };
 
-// For leftSidecarsField, so that its sidecars follow the file. Empty if none must.
-QByteArray noteOfSidecars(const LostItem &lost, quint32 former, const ItemReader &file)
+// For leftSidecarsField, so that its sidecars follow the file. Empty if none must. `top` is the folder of its
+// old catalog, and `here` that of the new one.
+QByteArray noteOfSidecars(
+    const LostItem &lost, const QString &top, const ItemReader &file, const QString &here)
 {
-    const quint32 catalog = file.snapshot().catalog()->id();
-    const QString top = catalogStartPath(former), here = catalogStartPath(catalog),
-                  before = top + '/' + lost.path;
-    if (lost.sidecars.isEmpty() || top.isNull() || here.isNull()
-        || before == dbGetCatalogItemPath(catalog, file.id()))
+    const QString before = top + '/' + lost.path;
+    if (lost.sidecars.isEmpty() || top.isNull() || here.isNull() || before == here + '/' + pathOfLost(file))
         return {};
     const QDir around(QDir::cleanPath(here + "/.."));
     return LeftSidecarsNote{"/../" + fileSystemPath(around.relativeFilePath(before)), lost.sidecars}.encode();
@@ -216,7 +221,7 @@ QByteArray pathOf(const ItemReader &item)
     return fileSystemPath(dbGetCatalogItemPath(item.snapshot().catalog()->id(), item.id()));
 }
 
-// Everything but a text must still be like the old one.
+// Programs rarely change more than the tags of songs and films. Everything else can look new after an edit.
 bool looksEdited(const ItemReader &heir, const ItemReader &old)
 {
     const auto shotOf = [](const ItemReader &item) {
@@ -224,16 +229,19 @@ bool looksEdited(const ItemReader &heir, const ItemReader &old)
         return Shot::of(data, item.id(), storedThumbnails(data).size(item.id()));
     };
     const Shot a = shotOf(heir), b = shotOf(old);
-    return !fileKinds(heir.nameOnDisk()) || a.hasDateOf(b) || a.hasSoundOf(b) || showTheSame(a, b);
+    return !(fileKinds(heir.nameOnDisk()) & (FileKind::Song | FileKind::Movie)) || a.hasSoundOf(b)
+        || showTheSame(a, b);
 }
 
-// Whether this is an edited version that has replaced the old file, which was found by another name (a hard
-// link), such as in a folder of backups. The new one may already have other names there, too. Otherwise,
+// Whether the heir is an edited version that has replaced the old file, which was found by another name (a
+// hard link), such as in a folder of backups. The new one may already have other names there, too. Otherwise,
 // programs have put the old file aside in the same moment, but people have moved it before this one came, or
 // since. Without creation dates, the old file may also be a copy.
-bool mayBeEdited(const ItemReader &heir, const ItemReader &old)
+bool mayBeEdited(quint32 catalog, quint32 item, const ItemReader &old)
 {
-    const QByteArray path = pathOf(heir);
+    const CatalogSnapshot before(catalog);
+    const ItemReader heir(before, item);
+    const QByteArray path = heir ? pathOf(heir) : QByteArray();
     platform::FileId file;
     if (path.isEmpty() || platform::fileId(path, &file) != 0)
         return false;
@@ -246,14 +254,14 @@ bool mayBeEdited(const ItemReader &heir, const ItemReader &old)
 }
 
 // Nobody knew that the file had moved to another catalog, so a new one with its name has its texts and its
-// places in albums. Takes them back, unless people have changed them since, or it may be an edited version:
-// then both have the texts. `file` is the old one, where it is now. Returns what albums call it then.
-ItemReference disinherit(quint32 catalog, const LostItem &lost, const ItemReader &file)
+// places in albums. Takes them back, unless people have changed them since. Returns what albums call the old
+// file then.
+ItemReference disinherit(quint32 catalog, const LostItem &lost)
 {
     const CatalogSnapshot before(catalog);
     const ItemReader heir(before, lost.heir);
     const LostItem now = heir ? LostItem::of(heir) : LostItem();
-    if (!heir || now.texts != lost.texts || now.label != lost.label || mayBeEdited(heir, file))
+    if (!heir || now.texts != lost.texts || now.label != lost.label)
         return lost.reference;
     ask<Albums>()->filesAreGone(catalog, {lost.heir});
     editItem(catalog, lost.heir, [](ItemEditor &editor) {
@@ -346,32 +354,32 @@ Result LostAndFound::keep(
 {
     if (items.empty() && heirs.isEmpty())
         return Result::Ok;
-    const QMultiHash<quint32, QString> albums = ask<Albums>()->albumsByItem(catalog);
     const CatalogSnapshot now(catalog);
+    const bool mayBeInOthers = !heirs.isEmpty() && sharesItsDisk(now, heirs.cbegin().key());
+    std::vector<quint32> files = items;
+    if (mayBeInOthers)
+        files.insert(files.end(), heirs.keyBegin(), heirs.keyEnd());
+    QHash<quint32, QByteArray> sidecars;
+    const int searched = runBehindPanel(Text::LookingForSidecars, [&, snapshot = now] {
+        sidecars = leftSidecarsOf(files, snapshot);
+        return int(Result::Ok);
+    });
+    if (searched)
+        return searched;
+    const QMultiHash<quint32, QString> albums = ask<Albums>()->albumsByItem(catalog);
     QSet<quint32> inAlbums;
-    // The disk takes longer to tell.
-    auto listsSidecarsIn = [&now, known = QHash<quint32, bool>()](quint32 folder) mutable {
-        if (!known.contains(folder))
-            known.insert(folder, std::ranges::any_of(now.children(folder), [&](quint32 item) {
-                return isSidecar(itemNameOnDisk(now.data(), item));
-            }));
-        return known.value(folder);
-    };
     const auto keepOne = [&](const ItemReader &item, quint32 heir) {
-        const bool mayHaveSidecars = item.hasFlag(ItemFlag::HasMetadata)
-            && (item.details().has(knownSidecars) || listsSidecarsIn(item.parent()));
-        const QByteArray sidecars = mayHaveSidecars ? sizesAndDatesOfLeftSidecars(item) : QByteArray();
         const bool isInAlbum = albums.contains(item.id());
-        if (!isInAlbum && !item.record().isAnnotated() && sidecars.isEmpty())
+        if (!isInAlbum && !item.record().isAnnotated() && !sidecars.contains(item.id()))
             return;
         m_unsaved.push_back(LostItem::of(item));
         m_unsaved.back().since = QDateTime::currentSecsSinceEpoch();
-        m_unsaved.back().sidecars = sidecars;
+        m_unsaved.back().sidecars = sidecars.value(item.id());
         m_unsaved.back().heir = heir;
+        m_unsaved.back().hadOnlySidecars = !isInAlbum && !item.record().isAnnotated();
         if (isInAlbum && !heir)
             inAlbums.insert(item.id());
     };
-    const bool mayBeInOthers = !heirs.isEmpty() && sharesItsDisk(now, heirs.cbegin().key());
     for (auto heir = heirs.cbegin(); mayBeInOthers && heir != heirs.cend(); ++heir)
         keepOne(ItemReader(now, heir.key()), heir.value());
     for (const quint32 id : items) {
@@ -415,9 +423,17 @@ void LostAndFound::giveBack(quint32 catalog, quint32 firstNew)
     Items back;
     QMap<quint32, Albums::References> places; // by the catalogs in which they were
     const BulkChange bulk(found.size() > mostOneByOne);
+    const QString here = catalogStartPath(catalog);
+    QHash<quint32, QString> tops;
     for (const auto &[item, id] : found) {
         const quint32 former = dbGetCatIDFromUUID(QString::fromUtf8(item->reference.uuid));
-        const QByteArray sidecars = noteOfSidecars(*item, former, ItemReader(now, id));
+        if (!tops.contains(former))
+            tops.insert(former, catalogStartPath(former));
+        const ItemReader file(now, id);
+        // An edited version keeps its sidecars, and both have the texts.
+        const bool wasEdited = item->heir && mayBeEdited(former, item->heir, file);
+        const QByteArray sidecars =
+            wasEdited ? QByteArray() : noteOfSidecars(*item, tops.value(former), file, here);
         const Result error = editItem(catalog, id, [&](ItemEditor &editor) {
             const int unchanged = addTexts(editor, *item);
             return unchanged || sidecars.isEmpty() ? unchanged : editor.setField(leftSidecarsField, sidecars);
@@ -426,8 +442,8 @@ void LostAndFound::giveBack(quint32 catalog, quint32 firstNew)
             return error.logFailure("giving items back what people wrote about them");
         announce(Notify::LabelChanged, dbGetCatItemToken(catalog, id));
         announce(Notify::CommentChanged, dbGetCatItemToken(catalog, id));
-        const ItemReader file(now, id);
-        places[former].insert(textOf(item->heir ? disinherit(former, *item, file) : item->reference), id);
+        const bool mustTakeBack = item->heir && !wasEdited && !item->hadOnlySidecars;
+        places[former].insert(textOf(mustTakeBack ? disinherit(former, *item) : item->reference), id);
         back.push_back(*item);
     }
     for (const auto &[former, references] : places.asKeyValueRange())

@@ -82,6 +82,7 @@ QByteArray encodeLostItems(const std::vector<LostItem> &items)
         ByteWriter facts;
         facts.u64(quint64(item.since)).u32(item.label).u8(isFile).u64(size);
         facts.u32(created).u32(modified).u32(number).u64(quint64(item.lastSeen)).u32(item.heir);
+        facts.u8(item.hadOnlySidecars);
         add(factsField, facts.result());
         add(pathField, item.path.toUtf8());
         QByteArray reference;
@@ -118,6 +119,7 @@ std::optional<std::vector<LostItem>> decodeLostItems(QByteArrayView bytes)
             item.identity.number = facts.u32();
             item.lastSeen = qint64(facts.u64());
             item.heir = facts.u32();
+            item.hadOnlySidecars = facts.u8(); // older versions don't write this
         } else if (field.field == pathField) {
             item.path = QString::fromUtf8(field.data);
         } else if (field.field == referenceField) {

@@ -17,6 +17,7 @@ struct LostItem {
     quint32 heir = 0; // the item in its old catalog that has its name and texts now, perhaps wrongly
     ItemValues texts; // its comment, its tags, and its name if people gave it another one, in UTF-8
     QByteArray sidecars; // sizesAndDates() of those that it has left behind
+    bool hadOnlySidecars = false; // no texts, no label, and no place in an album
 
     static LostItem of(const ItemReader &item);
     bool isOnDiskOf(const CatalogFields &catalog) const; // false if nothing tells
@@ -33,7 +34,7 @@ QString pathOfLost(const ItemReader &item);
 //    8  a chain of fields (flexDynArray). The fields of each item have the same ID:
 //         1, 2, 10     its texts (ItemField)
 //         0x10000      u64 since, u32 label, u8 whether it's a file, u64 size, u32 created, u32 modified,
-//                      u32 number, u64 last seen, u32 heir
+//                      u32 number, u64 last seen, u32 heir, u8 whether it had only sidecars
 //         0x10001      its path
 //         0x10002      its reference, as in an album
 //         0x10003      its sidecars

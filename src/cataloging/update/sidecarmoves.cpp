@@ -42,9 +42,13 @@ private:
     const quint32 m_catalog;
     const QString m_top;
     std::vector<Move> m_moved;
-    // New files with the old names, which an update has read with these sidecars, by their catalogs and
-    // paths. Also files that have moved here from another catalog, which were read without any.
-    QMap<std::pair<quint32, QString>, QByteArray> m_successors;
+    struct Successor {
+        QString path;
+        QByteArray sidecars;
+    };
+    // New files with the old names, which an update has read with these sidecars, by their catalogs and IDs.
+    // Also files that have moved here from another catalog, which were read without any.
+    QMap<std::pair<quint32, quint32>, Successor> m_successors;
 };
 
 // Returns false if the next update should try again.
@@ -83,7 +87,7 @@ bool SidecarMoves::follow(quint32 item, const QByteArray &note)
     if (path.isNull() || !moveTo(path, QDir::cleanPath(m_top + fileNameText(formerPath)), known))
         return false;
     if (formerPath.startsWith("/../"))
-        m_successors.insert({m_catalog, path}, {});
+        m_successors.insert({m_catalog, item}, {path, {}});
     const QByteArray sidecars = sizesAndDatesOfSidecars(path);
     const QByteArray left = sidecars.isEmpty() ? LeftSidecarsNote().encode() : QByteArray();
     editItem(m_catalog, item, [&](ItemEditor &editor) {
@@ -130,9 +134,10 @@ void SidecarMoves::findSuccessor(quint32 item, const QByteArray &note)
     for (const CatalogRef &catalog : CatalogList::singleton().all()) {
         const ItemReader successor(catalog->id(), dbFindCatItemByFinderPath(catalog->id(), path));
         // If that was only renamed, too, the update has kept its values.
-        if (successor && successor.field(leftSidecarsField).isEmpty()
+        if (successor && takesEdits(catalog->id()) && successor.field(leftSidecarsField).isEmpty()
             && !Identity::of(successor.record()).isUnchanged(Identity::of(file.record())))
-            m_successors.insert({catalog->id(), path}, known);
+            m_successors.insert({catalog->id(), successor.id()},
+                {dbGetCatalogItemPath(catalog->id(), successor.id()), known});
     }
 }
 
@@ -140,9 +145,10 @@ void SidecarMoves::findSuccessor(quint32 item, const QByteArray &note)
 // then what is true of it.
 void SidecarMoves::readSuccessors(Progress &progress) const
 {
-    for (const auto &[place, known] : m_successors.asKeyValueRange()) {
-        const auto &[catalog, path] = place;
-        const quint32 item = dbFindCatItemByFinderPath(catalog, path);
+    for (const auto &[id, successor] : m_successors.asKeyValueRange()) {
+        const auto &[catalog, item] = id;
+        const auto &[path, known] = successor;
+        const auto isThere = [&] { return dbGetCatalogItemPath(catalog, item) == path; };
         const QStringList sidecars = sidecarsWithValues(path);
         const bool hasOwn = std::ranges::any_of(sidecars, [&](const QString &sidecar) {
             platform::FileId now;
@@ -154,7 +160,7 @@ void SidecarMoves::readSuccessors(Progress &progress) const
                            : VXMetadataUpdater::readWithoutSidecars(catalog, item, path);
             return int(Result::Ok);
         };
-        if (item == noID || runJob(progress, read) || dbFindCatItemByFinderPath(catalog, path) != item)
+        if (!isThere() || runJob(progress, read) || !isThere())
             continue;
         Result error = store();
         if (!error && !hasOwn && !sidecars.isEmpty())
