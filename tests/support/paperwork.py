@@ -51,10 +51,10 @@ class Round(rounds.Round):
 
     def comment(self):
         """People say something about the documents and folders that are new to them."""
-        new = {path: document for path, document in self.disk.shown.items()
-               if document in self.papers and document not in self.words}
-        wanted = {path: self.wanted_words(document) for path, document in new.items()}
         items = self.items()
+        new = {path: document for path, document in self.disk.shown.items()
+               if path in items and document in self.papers and document not in self.words}
+        wanted = {path: self.wanted_words(document) for path, document in new.items()}
         folders = {path: number for path, number in self.folders().items()
                    if number not in self.folder_words and path in items}
         comments = {path: f"folder {number}" if random.Random(f"{self.seed} folder {number}").randrange(2) else ""
