@@ -1,6 +1,7 @@
 #include "catalog/fixtures/samplecatalog.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/contents/readagain.h"
 #include "catalog/contents/textencoding.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/catalogmerge.h"
@@ -420,6 +421,28 @@ TEST(MovedItems, FindsSongsWithNewTagsNamesAndFolders)
         MovedItems moved(old, catalogOf("Björk/02.flac", 1010, now));
         EXPECT_EQ(moved.find(1), isSame ? 2u : 0u) << before.title << " " << now.title << now.seconds;
     }
+}
+
+// An update keeps the items of missing files that it can't find among the new ones. If people had chosen one
+// of them for an album, another one never gets its place.
+TEST(MovedItems, NeverGiveAwayThePlaceOfAFileThatAnUpdateMisses)
+{
+    const auto catalogOf = [](const std::vector<SampleFile> &files) {
+        ItemData data = sampleItems(files);
+        for (quint64 index = 0; index < data.count(); ++index) {
+            ItemRecord record = *data.recordAt(index);
+            record.modified = 7;
+            EXPECT_EQ(memSetItem(data.items, index, &record), 0);
+        }
+        return data;
+    };
+    const ItemData before = catalogOf({{"a.img", 100}, {"b.img", 100}});
+    ItemData now = catalogOf({{"a.img", 100}, {"b.img", 100}, {"c.img", 100}});
+    ASSERT_EQ(memDeleteOneItem(now.items, 0), 0);
+    ASSERT_EQ(rememberMissingFiles(now, {2}), 0);
+    MovedItems moved(before, now, 3);
+    EXPECT_EQ(moved.find(1), 0u);
+    EXPECT_EQ(moved.find(2), 2u);
 }
 
 static constexpr quint32 openArchive = ItemFlag::Folder | ItemFlag::ArchiveFile | ItemFlag::Archive;

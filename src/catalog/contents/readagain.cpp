@@ -57,3 +57,16 @@ bool isKnownToBeMissing(const ItemData &data, const ItemRecord &item)
     return item.flags & ItemFlag::HasDetails
         && detailsOf(data, item.id).view(mustBeReadAgain) == fileIsMissing;
 }
+
+ItemData withoutMissingFiles(const ItemData &data)
+{
+    ItemData found = data;
+    for (const flexRecord &field : data.fields) {
+        quint64 index = 0;
+        if (field.field == ItemField::Details
+            && ItemDetails::decode(field.data.toByteArray()).view(mustBeReadAgain) == fileIsMissing
+            && !memGetItemIndexFromID(found.items, field.id, &index))
+            memDeleteOneItem(found.items, index);
+    }
+    return found;
+}

@@ -19,6 +19,7 @@ constexpr QByteArrayView diskHasFailed = "4";
 constexpr QByteArrayView fileIsMissing = "3";
 int rememberMissingFiles(ItemData &data, const std::vector<quint32> &items);
 bool isKnownToBeMissing(const ItemData &data, const ItemRecord &item);
+ItemData withoutMissingFiles(const ItemData &data); // what is really on the disk
 
 // An item detail that says that a PDF has no text, or that no audio preview could be made of a song. It keeps
 // updates from trying again.

@@ -1,5 +1,6 @@
 #include "catalog/versions/moveditems.h"
 
+#include "catalog/contents/readagain.h"
 #include "catalog/versions/copiedfiles.h"
 #include "catalog/versions/filematches.h"
 #include "catalog/versions/zonechange.h"
@@ -257,9 +258,9 @@ MovedItems::Comparison &MovedItems::compared()
     if (m_comparison)
         return *m_comparison;
     TMTime updated = convMacTime2TamblorTime(m_updated);
-    const auto compare = [&](const ItemData &before) {
-        m_comparison =
-            std::make_unique<Comparison>(before, m_thumbnailsBefore, m_now, m_thumbnailsNow, updated);
+    const ItemData now = m_firstNewID ? withoutMissingFiles(m_now) : m_now; // new files can have their names
+    const auto compare = [&](const ItemData &old) {
+        m_comparison = std::make_unique<Comparison>(old, m_thumbnailsBefore, now, m_thumbnailsNow, updated);
     };
     compare(m_before);
     const auto current = [this](const ItemRecord &item) {

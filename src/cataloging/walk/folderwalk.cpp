@@ -140,12 +140,10 @@ void FolderWalk::noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32
         m_empty.emplace_back(folder, item);
 }
 
-// Without the missing files that the catalog keeps, which were added last. A new file may have their names.
+// Without the missing files that the catalog keeps. A new file may have their names.
 MovedItems FolderWalk::movedItems() const
 {
-    ItemData found = m_build.data;
-    for (size_t i = 0; i < m_missed.unclearFiles.size(); ++i)
-        memDeleteLastItem(found.items);
+    const ItemData found = withoutMissingFiles(m_build.data);
     return {m_previous->data(), m_thumbnailsBefore, found, thumbnailsIn(found, *m_build.blocks),
         m_previous->updated()};
 }
