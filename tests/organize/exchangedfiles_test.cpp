@@ -531,6 +531,9 @@ const std::vector<Case> &paperwork()
             "echo new > 5.txt",
             {{"sheet3.jpg", "sheet3.jpg"}, {"Notes/4.txt", "Notes/4.txt"}}, "UTC",
             WithFolder::LeftToWholeCatalog, "Notes/"},
+        {"the same, and no file has a new name", {"sheet1.jpg", "sheet2.jpg", "3.txt"},
+            "convert sheet2.jpg -background white -rotate 1.5 sheet1.jpg; rm sheet2.jpg",
+            {{"sheet2.jpg", "sheet2.jpg"}, {"3.txt", "3.txt"}}, "UTC", WithFolder::LeftToWholeCatalog},
         {"the first scan was deleted, the others cropped and renumbered, and a large poster edited elsewhere",
             {"Scans/sheet1.jpg", "Scans/sheet2.jpg", "Scans/sheet3.jpg", "poster.jpg"},
             "for i in 1 2; do convert Scans/sheet$((i + 1)).jpg -crop 560x420+40+30 +repage x.jpg; mv x.jpg "

@@ -436,7 +436,7 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
     if (!entry.ownTexts.isEmpty()
         && (!entry.formerItem || !m_previous->annotations().isAnnotated(entry.formerItem)))
         m_recognized.textsFromFiles.insert(entry.record.id);
-    m_foundNewFile |= !entry.formerItem && entry.isPlainFile;
+    m_foundNewFile |= entry.isPlainFile && (!entry.formerItem || entry.isDoubtful);
     if (entry.isNewHere && entry.formerItem)
         m_newHere.push_back(entry.record.id);
     if ((entry.isNewHere || entry.isDoubtful) && entry.isPlainFile && entry.isForReaders)
