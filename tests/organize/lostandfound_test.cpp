@@ -162,8 +162,6 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogKeepTheirWords)
         bench.write(videos + "/any.txt");
         const CatalogRef now = bench.catalog(bench.request(videos)),
                          before = make(pictures, films, isUpdatedBefore).catalog;
-        if (!isUpdatedBefore) // a copy would have come by now
-            std::this_thread::sleep_for(std::chrono::milliseconds(1100));
         for (const QString &film : films)
             bench.move(pictures + '/' + film, videos + '/' + film);
         for (const CatalogRef &catalog :
@@ -232,7 +230,6 @@ TEST_F(LostAndFoundTests, DisksWithoutCreationDatesConfuseNoFiles)
     write("Archive/any.txt", "any");
     const CatalogRef archive = bench.catalog(bench.request("Archive")),
                      home = make("Home", files, false).catalog;
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // a copy would have come by now
     for (const QString &file : files) {
         bench.move("Home/" + file, "Archive/" + file);
         write("Home/" + file, "a new one");

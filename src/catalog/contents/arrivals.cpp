@@ -6,11 +6,7 @@
 #include <QDateTime>
 
 namespace {
-// A catalog's own field, far away from all others: for each update, its date and the lowest ID that no item
-// had yet (u64 each).
-constexpr quint32 arrivalsField = 0x41525256;
-
-struct Update {
+struct Update { // both as u64
     qint64 date;
     quint32 nextID;
 };
@@ -18,7 +14,7 @@ struct Update {
 std::vector<Update> updatesIn(const CatalogFields &fields)
 {
     std::vector<Update> updates;
-    const QByteArray stored = fields.value(arrivalsField);
+    const QByteArray stored = fields.value(CatalogField::Arrivals);
     for (ByteReader reader(stored); !reader.atEnd() && reader.ok();) {
         const qint64 date = reader.i64();
         updates.push_back({date, quint32(reader.u64())});
@@ -30,8 +26,8 @@ std::vector<Update> updatesIn(const CatalogFields &fields)
 // About one update a day is enough, for a year.
 void noteArrivals(CatalogFields &fields, quint32 firstNew, const ItemData &items)
 {
-    constexpr qint64 day = 24 * 60 * 60, year = 366 * day;
-    const qint64 now = QDateTime::currentSecsSinceEpoch();
+    constexpr qint64 day = 24 * 60 * 60 * 1000, year = 366 * day;
+    const qint64 now = QDateTime::currentMSecsSinceEpoch();
     const quint32 nextID = items.nextItemID();
     std::vector<Update> updates = updatesIn(fields);
     if (updates.empty() || !firstNew)
@@ -43,7 +39,7 @@ void noteArrivals(CatalogFields &fields, quint32 firstNew, const ItemData &items
     ByteWriter writer;
     for (const Update &update : updates)
         writer.u64(quint64(update.date)).u64(update.nextID);
-    fields.insert(arrivalsField, writer.result());
+    fields.insert(CatalogField::Arrivals, writer.result());
 }
 
 quint32 firstArrivalAfter(qint64 date, const CatalogFields &fields, quint32 firstNew)
@@ -58,6 +54,6 @@ quint32 firstArrivalAfter(qint64 date, const CatalogFields &fields, quint32 firs
 qint64 lastUpdate(const dbmemCatBlock &block, const CatalogFields &fields)
 {
     const std::vector<Update> updates = updatesIn(fields);
-    return updates.empty() ? unixTimeFromCivil(convMacDateTimeToCFDateRef(block.mCatalogUpdated))
+    return updates.empty() ? 1000 * unixTimeFromCivil(convMacDateTimeToCFDateRef(block.mCatalogUpdated))
                            : updates.back().date;
 }

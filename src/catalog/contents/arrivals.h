@@ -3,7 +3,7 @@
 #include "catalog/contents/catalogcontents.h"
 
 // Which items a catalog had at its last updates. On disks such as exFAT, nothing else tells a file that
-// people have moved here from a copy that was already here. Dates are in seconds since 1970.
+// people have moved here from a copy that was already here. Dates are in milliseconds since 1970.
 
 // Call this before a new or updated catalog is saved. `firstNew` is the lowest ID that no item had before,
 // or 0 if all IDs are new.

@@ -133,12 +133,12 @@ private:
     }
 
     // Some disks have no numbers, and catalogs get those of such files only with the next update. Until then,
-    // a file's name must tell. A copy that was already here is another file.
+    // a file's creation date or name must tell. A copy that was already here is another file.
     bool hasMovedTo(const ItemReader &item, const Identity &now, const LostItem &lost) const
     {
         if (lost.identity.number)
             return hasNumber(lost.identity, now, item);
-        return ('/' + lost.path).endsWith('/' + item.nameOnDisk())
+        return (lost.identity.created || ('/' + lost.path).endsWith('/' + item.nameOnDisk()))
             && item.id() >= firstArrivalAfter(lost.lastSeen, m_catalog.fields(), m_firstNew);
     }
 

@@ -6,9 +6,10 @@
 // Keeps what people wrote about files and folders that are gone from their disk, and their places in albums.
 // If an update finds one of them again, it gets these back. Nobody is asked, because there is nothing to
 // guess: a file must be on the same disk, with the same size and dates, and have its old number there or its
-// old path in the catalog. If it's in another catalog now, and its number isn't known, it must have its old
-// name, and be new there. A folder must have its old number, or else its old path and creation date or, if
-// the disk doesn't know that, one of its old files. The sidecars that a file has left behind follow it.
+// old path in the catalog. If it's in another catalog now, and its number isn't known, it must be new there
+// and, if the disk has no creation dates, have its old name. A folder must have its old number, or else its
+// old path and creation date or, if the disk doesn't know that, one of its old files. The sidecars that a
+// file has left behind follow it.
 //
 // The items are kept for a year, in a file that all computers share. It isn't part of any catalog, so
 // searches don't find the texts, and nobody gives them away with a catalog. Main thread.

@@ -8,7 +8,7 @@
 // back.
 struct LostItem {
     qint64 since = 0; // when it was missed, in seconds since 1970
-    qint64 lastSeen = 0; // when its catalog was updated before that
+    qint64 lastSeen = 0; // when its catalog was updated before that, in milliseconds
     ItemReference reference; // what albums call it while it's missing; see asLost()
     CatalogFields disk; // what identifies its disk
     QString path; // see pathOfLost()

@@ -113,6 +113,7 @@ enum Code : quint32 {
     UpdateNumber = 0x55504454, // u64, a new random number for every update: see UpdateMark
     KeptItemIDs =
         0x4B494453, // the latest update, and the one since which items keep their IDs: see UpdateMark
+    Arrivals = 0x41525256, // for each update, its date and the lowest ID that no item had yet; see arrivals.h
     HighestItemID = 0x48494944, // u32, if that item was removed: new ones must get higher IDs
 };
 }
