@@ -522,6 +522,11 @@ const std::vector<Case> &paperwork()
             {{"Home/letter.txt", "Home/letter.txt"}, {"Home/2.txt", "Home/2.txt"},
                 {"Work/letter.txt", "Work/letter.txt"}, {"Work/4.txt", "Work/4.txt"}},
             "UTC", WithFolder::LeftToWholeCatalog},
+        {"a scan became a negative, and a new page of the same form looks more like the old one",
+            {"sheet1.jpg", "2.txt"},
+            "convert sheet1.jpg -fill gray -draw 'rectangle 100,100 400,300' sheet2.jpg; "
+            "convert sheet1.jpg -negate x.jpg; mv x.jpg sheet1.jpg",
+            {{"sheet1.jpg", "sheet1.jpg"}, {"2.txt", "2.txt"}}},
         {"the only scan was straightened and renamed, so people are asked", {"sheet1.jpg", "2.txt"},
             "convert sheet1.jpg -background white -rotate 1.5 tax.jpg; rm sheet1.jpg",
             {{"sheet1.jpg", "sheet1.jpg"}, {"2.txt", "2.txt"}}, "UTC", WithFolder::LeftToWholeCatalog},

@@ -307,7 +307,8 @@ bool FileMatches::isOtherScan(const ComparedItem &before, const ComparedItem &no
     if (!isScan(before) || !isScan(now))
         return false;
     const ComparedItem edited = editedScan(before), likeNow = m_scans->mostLike(now);
-    return (edited && edited != now) || (likeNow && likeNow != before && m_scans->mostLike(likeNow) == now);
+    return (edited && edited != now && isSamePage(before, edited))
+        || (likeNow && likeNow != before && m_scans->mostLike(likeNow) == now);
 }
 
 void FileMatches::removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file)
