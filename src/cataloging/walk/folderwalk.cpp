@@ -187,8 +187,13 @@ void FolderWalk::findFormerItems()
         return !nameInBackup(itemNameOnDisk(m_build.data, item)).isEmpty()
             && nameInBackup(itemNameOnDisk(m_previous->data(), found[item])).isEmpty();
     };
+    const auto isCopy = [&](quint32 item) { // as its own number tells
+        const Identity now = Identity::of(m_build.data, item),
+                       before = Identity::of(m_previous->data(), found[item]);
+        return now.isFile && now.number && before.number && now.number != before.number;
+    };
     for (const quint32 item : m_newHere) // copies and hard links look as if the file had moved there
-        m_formerItems[item] = hasStayed[found[item]] || isBackup(item) ? 0 : found[item];
+        m_formerItems[item] = hasStayed[found[item]] || isBackup(item) || isCopy(item) ? 0 : found[item];
     if (m_previous->annotations().needComparison(m_recognized, m_build.data))
         compareFormerItems();
     else
