@@ -63,8 +63,9 @@ double GrayPicture::likenessIn(const GrayPicture &whole) const
             const double spread =
                 ownSpread * (double(count) * there.squares - double(there.values) * there.values);
             if (spread > 0)
-                best = std::max(
-                    best, (double(count) * products - double(own.values) * there.values) / std::sqrt(spread));
+                best = std::max(best,
+                    std::abs(double(count) * products - double(own.values) * there.values)
+                        / std::sqrt(spread));
         }
     }
     return best;
