@@ -1230,13 +1230,15 @@ TEST(Update, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
         const char *facts;
         bool asks;
         bool isDated = true; // whether the disk's driver knows when files were created
+        const char *zone = "UTC"; // of the computer's clock after a trip
     } cases[] = {
         {"trip/new.jpg", day, 0, "", true},
         {"new.jpg", day, 0, "", true},
         {"new/new.jpg", day, 0, "", true},
         {"new.jpg", 0, day, "", true}, // other files were added to this disk
         {"trip/new.jpg", 0, 0, "", false}, // people have deleted it
-        {"trip/new.jpg", 0, 50 * 60, "", false}, // the same, and daylight saving time confuses the dates
+        {"trip/new.jpg", 0, 50 * 60, "", true}, // the copy was made an hour ago
+        {"trip/new.jpg", 0, 50 * 60, "", false, true, "America/New_York"}, // or it's daylight saving time
         {"new/new.jpg", 0, 0, "", false},
         {"trip/new.jpg", day, 0, exFat, true},
         {"trip/new.jpg", 0, 0, exFat, false},
@@ -1245,8 +1247,9 @@ TEST(Update, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
         {"new/new.jpg", day, 0, cloud, false}, // folders there keep their dates
         {"trip/new.jpg", 0, 0, otherSize, true},
     };
-    for (const auto &[photo, updated, trip, facts, asks, isDated] : cases) {
+    for (const auto &[photo, updated, trip, facts, asks, isDated, zone] : cases) {
         SCOPED_TRACE(testing::Message() << photo << facts << ' ' << updated << ' ' << trip);
+        const TimeZone home("UTC");
         Workbench bench;
         bench.writePhoto("trip/old.jpg");
         bench.writePhoto(photo, 100);
@@ -1267,6 +1270,7 @@ TEST(Update, AsksBeforeAnOlderCopyOfTheDiskRemovesItems)
         QFile::remove(bench.path(photo));
         QDir().rmdir(bench.path("new"));
         bench.setModified("trip", now);
+        const TimeZone away(zone);
         EXPECT_EQ(bench.update(catalog).result, asks ? int(Result::UpdateFolderMissing) : 0);
         EXPECT_EQ(pathsOf(catalog).contains(photo), asks);
         if (!asks)

@@ -390,7 +390,7 @@ ItemRecord PreviousVersion::withFormerDates(ItemRecord now, quint32 likely) cons
 bool PreviousVersion::isEarlier(qint64 changed, TMTime date) const
 {
     constexpr qint64 nanoseconds = 1'000'000'000;
-    constexpr TMTime hour = 60;
+    const TMTime hour = m_shifts.smallest() ? 60 : 0;
     return std::ranges::max(m_shifts.earlierReadings(m_source.minutes(changed / nanoseconds))) + hour < date;
 }
 
