@@ -451,6 +451,12 @@ const std::vector<Case> &paperwork()
             "../letter.pdf 4.pdf",
             {{"page1 tax 2025.jpg", "page1.jpg"}, {"3 Miller.txt", "3.txt"},
                 {"song1 Grandma.mp3", "song1.mp3"}, {"2025 4.pdf", "4.pdf"}}},
+        {"the same, and the longer names end like those of backups", {"page1.jpg", "3.txt", "4.pdf"},
+            "mv page1.jpg 'passport copy.jpg'; mv 3.txt 'Miller old.txt'; mv 4.pdf 'contract "
+            "(original).pdf'; "
+            "convert ../new.jpg -strip page1.jpg; echo new > 3.txt; cp ../letter.pdf 4.pdf",
+            {{"passport copy.jpg", "page1.jpg"}, {"Miller old.txt", "3.txt"},
+                {"contract (original).pdf", "4.pdf"}}},
         {"a bill got a longer name, the next one its old name, and the folder a new one",
             {"Bills/3.txt", "Bills/4.txt", "5.txt"},
             "mv Bills/3.txt 'Bills/3 Miller.txt'; echo new > Bills/3.txt; mv Bills 'Bills 2025'",

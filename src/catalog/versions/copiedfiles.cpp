@@ -45,10 +45,10 @@ bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const Compar
     const bool isSameKind =
         extensionOf(edited.name()).compare(extensionOf(file.name()), Qt::CaseInsensitive) == 0
         || file.shot().hasKindOf(edited.shot()); // "photo.jpeg" may have become "photo.jpg"
-    if (!isSameKind) // such as a raw photo and its JPEG
-        return false;
-    return isNamedAfter(copy, file, edited)
-        || (!hasSameContent(file, edited) && !nameInBackup(copy.name()).isEmpty());
+    return isSameKind // unlike a raw photo and its JPEG
+        && (isNamedAfter(copy, file, edited)
+            || (!hasSameContent(file, edited) && file.shot().hasDateOf(edited.shot())
+                && !nameInBackup(copy.name()).isEmpty()));
 }
 
 bool isNamedAfter(const ComparedItem &backup, const ComparedItem &file, const ComparedItem &edited)
