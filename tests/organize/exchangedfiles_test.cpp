@@ -528,11 +528,16 @@ const std::vector<Case> &paperwork()
             {{"Home/letter.txt", "Home/letter.txt"}, {"Home/2.txt", "Home/2.txt"},
                 {"Work/letter.txt", "Work/letter.txt"}, {"Work/4.txt", "Work/4.txt"}},
             "UTC", WithFolder::LeftToWholeCatalog},
-        {"a scan became a negative, and a new page of the same form looks more like the old one",
+        {"a scan became a negative, and a new page of the same form looks much like the old one",
             {"sheet1.jpg", "2.txt"},
-            "convert sheet1.jpg -fill gray -draw 'rectangle 100,100 400,300' sheet2.jpg; "
+            "convert sheet1.jpg -fill gray -draw 'rectangle 50,50 450,400' sheet2.jpg; "
             "convert sheet1.jpg -negate x.jpg; mv x.jpg sheet1.jpg",
             {{"sheet1.jpg", "sheet1.jpg"}, {"2.txt", "2.txt"}}},
+        {"a scan was straightened, renamed and filed away, and the next one got its name",
+            {"sheet1.jpg", "Notes/2.txt"},
+            "mkdir Bills; convert sheet1.jpg -background white -rotate 1.5 Bills/tax.jpg; "
+            "convert ../new.jpg -strip sheet1.jpg",
+            {{"Notes/2.txt", "Notes/2.txt"}}, "UTC", WithFolder::LeftToWholeCatalog, "Notes/"},
         {"the only scan was straightened and renamed, so people are asked", {"sheet1.jpg", "2.txt"},
             "convert sheet1.jpg -background white -rotate 1.5 tax.jpg; rm sheet1.jpg",
             {{"sheet1.jpg", "sheet1.jpg"}, {"2.txt", "2.txt"}}, "UTC", WithFolder::LeftToWholeCatalog},

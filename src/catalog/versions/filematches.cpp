@@ -306,8 +306,8 @@ bool FileMatches::isOtherScan(const ComparedItem &before, const ComparedItem &no
 {
     if (!isScan(before) || !isScan(now))
         return false;
-    const ComparedItem edited = editedScan(before), likeNow = m_scans->mostLike(now);
-    return (edited && edited != now && isSamePage(before, edited))
+    const ComparedItem likeNow = scans(*now.version).mostLike(now), partner = m_scans->partnerOf(before);
+    return (partner && partner != now && !m_scans->areSurelySame(now, before))
         || (likeNow && likeNow != before && m_scans->mostLike(likeNow) == now);
 }
 
