@@ -9,6 +9,7 @@
 #include "core/files/fileengine.h"
 #include "metadata/writing/metadatawriter.h"
 #include "support/mediafiles.h"
+#include "support/otherfilesystem.h"
 #include "workbench/workbench.h"
 
 #include <QDirIterator>
@@ -109,6 +110,18 @@ protected:
     Workbench bench;
     const ModelServices services;
 };
+}
+
+// On such disks, the new subfolder looks like the old folder: it has one of its files.
+TEST_F(SidecarsLeftBehind, HaveTheirWordsKeptIfTheFileIsInANewSubfolderOfARenamedFolder)
+{
+    OtherFileSystem disk;
+    disk.knowsBirths = false;
+    const CatalogRef catalog = catalogWithRatedPhoto();
+    bench.move("a/IMG_1.jpg", "a/new/IMG_1.jpg");
+    bench.move("a", "c");
+    update(catalog, Updating::Whole);
+    EXPECT_EQ(rating(catalog, "c/new/IMG_1.jpg"), 5);
 }
 
 TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogOfTheDisk)

@@ -123,7 +123,8 @@ const ItemRecord *FormerPlaces::ofFolder(const FoundEntry &entry, const FoundFol
     const QHash<quint32, int> homes = homesOfContents(parent.pathOf(entry.name), stop);
     for (const quint32 id : likelyFolders(entry, homes, missed)) {
         const ItemRecord *item = m_items.data().record(id);
-        if (!item || !m_shifts.isSameBirth(item->created, entry.record.created))
+        const bool isAroundIt = id == parent.previous; // files can have moved to a new subfolder
+        if (!item || isAroundIt || !m_shifts.isSameBirth(item->created, entry.record.created))
             continue;
         const Absence absence = absenceOf(*item);
         // The item may still be in its old parent folder, wherever that is now. So most of its old contents

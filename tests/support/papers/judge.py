@@ -19,8 +19,8 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
   - If another document seemed to be the one that was gone, that keeps the words when the old one comes back.
   - If a document has moved to the other catalog, and a new one has its old place, it may also have been copied there and
     then edited here. Without creation dates, only songs and films look different enough to tell.
-  - The caption of a film is in its sidecar, which only follows the unchanged film, and only within a catalog. As long as
-    it stays behind, it belongs to any film that has the old name, as in other programs."""
+  - The caption of a film is in its sidecar, which only follows the unchanged film. As long as it stays behind, it
+    belongs to any film that has the old name, as in other programs."""
 import os
 
 from papers.desk import ALIKE, SCANS, TEXTS, Words
@@ -101,7 +101,7 @@ class Judge:
 
     def leaves_sidecar(self, old):
         new = self.now.get(old.document)
-        return new is None or (new.place != old.place and (new.is_changed or new.catalog != old.catalog))
+        return new is None or (new.place != old.place and new.is_changed)
 
     def may_have_caption(self, new, caption):
         """Whether that is right although it isn't the film's own one."""
