@@ -52,10 +52,15 @@ int rememberMissingFiles(ItemData &data, const std::vector<quint32> &items)
     return error;
 }
 
+static bool areOfMissingFile(QByteArrayView details)
+{
+    return ItemDetails::decode(details.toByteArray()).view(mustBeReadAgain) == fileIsMissing;
+}
+
 bool isKnownToBeMissing(const ItemData &data, const ItemRecord &item)
 {
     return item.flags & ItemFlag::HasDetails
-        && detailsOf(data, item.id).view(mustBeReadAgain) == fileIsMissing;
+        && areOfMissingFile(fieldOfItem(data, item.id, ItemField::Details));
 }
 
 ItemData withoutMissingFiles(const ItemData &data)
@@ -63,8 +68,7 @@ ItemData withoutMissingFiles(const ItemData &data)
     ItemData found = data;
     for (const flexRecord &field : data.fields) {
         quint64 index = 0;
-        if (field.field == ItemField::Details
-            && ItemDetails::decode(field.data.toByteArray()).view(mustBeReadAgain) == fileIsMissing
+        if (field.field == ItemField::Details && areOfMissingFile(field.data)
             && !memGetItemIndexFromID(found.items, field.id, &index))
             memDeleteOneItem(found.items, index);
     }

@@ -48,7 +48,7 @@ bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const Compar
     return isSameKind // unlike a raw photo and its JPEG
         && (isNamedAfter(copy, file, edited)
             || (!hasSameContent(file, edited) && file.shot().hasDateOf(edited.shot())
-                && !nameInBackup(copy.name()).isEmpty()));
+                && isBackupName(copy.name())));
 }
 
 bool isNamedAfter(const ComparedItem &backup, const ComparedItem &file, const ComparedItem &edited)

@@ -67,8 +67,8 @@ ComparedItem FolderMatches::withSameNumber(const ComparedItem &item)
     const ComparedItem found = item.otherVersion().withNumberOf(item);
     if (!found || !item->isOneFile())
         return found;
-    const bool isBackup = !nameInBackup(item.name()).isEmpty();
-    const bool isKept = isBackup == nameInBackup(found.name()).isEmpty()
+    const bool isBackup = isBackupName(item.name());
+    const bool isKept = isBackup != isBackupName(found.name())
         && (hasSameContent(item, found) || namesake(isBackup ? found : item));
     return isKept ? ComparedItem() : found;
 }

@@ -86,11 +86,6 @@ const ItemRecord *FormerPlaces::ofPackage(const FoundEntry &folder) const
     return likeliest(found);
 }
 
-static bool isBackup(QByteArrayView name)
-{
-    return !nameInBackup(name.toByteArray()).isEmpty();
-}
-
 // In snapshots, an item has the same number, although it's still in its old place. After a trip, exchanged
 // folders can hide from ClockShifts that the time zone is another one.
 const ItemRecord *FormerPlaces::ofNumbered(const FoundEntry &entry, const FoundFolder &parent) const
@@ -103,7 +98,8 @@ const ItemRecord *FormerPlaces::ofNumbered(const FoundEntry &entry, const FoundF
     const bool isSame = now.isOneFile()
         ? item->size() == now.size() && m_shifts.isSameMoment(item->modified, now.modified)
             && m_items.diskName(*item) != entry.catalogName()
-            && isBackup(m_items.diskName(*item)) == isBackup(entry.catalogName())
+            && isBackupName(m_items.diskName(*item).toByteArray())
+                == isBackupName(entry.catalogName().toByteArray())
         : m_shifts.isSameBirth(item->created, now.created) || zoneShiftBetween(item->created, now.created);
     if (!isSame)
         return nullptr;

@@ -184,8 +184,8 @@ void FolderWalk::findFormerItems()
     for (const quint32 former : m_formerItems)
         hasStayed[former] = true;
     const auto isBackup = [&](quint32 item) { // then people go on with the edited file
-        return !nameInBackup(itemNameOnDisk(m_build.data, item)).isEmpty()
-            && nameInBackup(itemNameOnDisk(m_previous->data(), found[item])).isEmpty();
+        return isBackupName(itemNameOnDisk(m_build.data, item))
+            && !isBackupName(itemNameOnDisk(m_previous->data(), found[item]));
     };
     const auto isCopy = [&](quint32 item) { // as its own number tells
         const Identity now = Identity::of(m_build.data, item),

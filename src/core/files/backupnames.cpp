@@ -20,6 +20,11 @@ QByteArray nameInBackup(const QByteArray &backup)
     return file == name ? QByteArray() : file.toUtf8();
 }
 
+bool isBackupName(const QByteArray &name)
+{
+    return !nameInBackup(name).isEmpty();
+}
+
 bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
 {
     const QByteArray stem = stemOf(name);
