@@ -349,11 +349,9 @@ TEST(SideFile, SavingDoesNotFollowALinkThatReplacedTheCatalog)
 }
 
 // Kills one process after another in the middle of a save. Each finds at least what the one before has saved.
-TEST(SideFile, SurvivesKilledProcesses)
+static void killWhileSaving(SharedFolder &shared)
 {
     constexpr int kills = 300;
-    SharedFolder shared;
-    ASSERT_EQ(inNewProcess([&] { return shared.create(name, sampleItems(manyFiles()), true) ? 0 : 1; }), 0);
     std::mt19937 random(1);
     int last = 0;
     for (int i = 0; i < kills; ++i) {
@@ -392,8 +390,19 @@ TEST(SideFile, SurvivesKilledProcesses)
         ASSERT_EQ(WTERMSIG(status), SIGKILL); // it hasn't crashed before
         while (read()) { }
         ::close(numbers[0]);
-        ASSERT_FALSE(HasFailure()) << "round " << i;
+        ASSERT_FALSE(testing::Test::HasFailure()) << "round " << i;
     }
     EXPECT_GT(last, kills / 4);
+}
+
+TEST(SideFile, SurvivesKilledProcesses)
+{
+    SharedFolder shared;
+    ASSERT_EQ(inNewProcess([&] { return shared.create(name, sampleItems(manyFiles()), true) ? 0 : 1; }), 0);
+    const auto kill = [&] {
+        killWhileSaving(shared);
+        return int(HasFailure());
+    };
+    EXPECT_EQ(inNewProcess(kill), 0);
     EXPECT_TRUE(description(shared.open(name)).contains("/Folder 1/file 37.jpg size 37"));
 }

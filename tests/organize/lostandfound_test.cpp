@@ -337,7 +337,7 @@ TEST_F(LostAndFoundTests, NobodyElseGetsTheWords)
     ASSERT_TRUE(QFile::remove(bench.path("Home/Other/letter.txt")));
     restore("Home/Letters/letter.txt");
     bench.move("Home/Letters/letter.txt", "Home/Other/letter.txt");
-    killCatalog(letters->id(), false);
+    ASSERT_TRUE(killCatalog(letters->id(), true));
     update(home);
     EXPECT_EQ(withWords(home, {}), QStringList());
 }

@@ -5,8 +5,8 @@
 #include <unistd.h>
 
 // Does the work in a new process. Returns its result, or -1 if the process crashed. Tests that fork more than
-// once do everything with locks or threads in here: if a thread has a mutex at that moment, it stays locked
-// forever in the next new process.
+// once do that in here, or else everything with locks or threads: if a thread has a mutex at that moment, it
+// stays locked forever in the next new process. Even idle threads use the allocator's when they end.
 inline int inNewProcess(const std::function<int()> &work)
 {
     int answer[2], result = -1;
