@@ -175,20 +175,20 @@ std::vector<ComparedItem> MovedItems::Comparison::backups(const ComparedItem &be
 }
 
 // Photos of a burst can be so much alike that only the name of the backup tells whose it is. If several had
-// that name, it's the one that was edited.
+// that name, it's the one beside it, or else the one that was edited.
 ComparedItem MovedItems::Comparison::originalOfBackup(const ComparedItem &now)
 {
     std::vector<ComparedItem> originals = copiesOf(now);
     std::erase_if(originals,
         [&](const ComparedItem &original) { return std::ranges::count(backups(original), now) == 0; });
-    if (originals.size() > 1) {
-        std::erase_if(originals, [&](const ComparedItem &original) {
-            return !isNamedAfter(now, original, closestOrInPlace(original));
-        });
-    }
-    const auto edited = std::ranges::find_if(originals,
-        [&](const ComparedItem &original) { return !hasSameContent(original, closestOrInPlace(original)); });
-    return edited != originals.end() ? *edited : originals.empty() ? ComparedItem() : originals.front();
+    std::erase_if(originals, [&, areSeveral = originals.size() > 1](const ComparedItem &original) {
+        return areSeveral && !isNamedAfter(now, original, closestOrInPlace(original));
+    });
+    const auto likeliest = std::ranges::max_element(originals, {}, [&](const ComparedItem &original) {
+        const ComparedItem edited = closestOrInPlace(original);
+        return std::pair(edited->parent == now->parent, !hasSameContent(original, edited));
+    });
+    return likeliest == originals.end() ? ComparedItem() : *likeliest;
 }
 
 std::vector<ComparedItem> MovedItems::Comparison::findAll(const ComparedItem &before)
