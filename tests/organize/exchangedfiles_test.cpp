@@ -409,6 +409,8 @@ const std::vector<Case> &cases()
             "for i in 1 2; do convert page$i.bmp -rotate 180 BMP3:$i; touch -r page3.bmp $i; done; "
             "cp -p 1 page1.bmp; rm 1; mv 2 page2.bmp",
             {{"page1.bmp", "page1.bmp"}, {"page2.bmp", "page2.bmp"}, {"page3.bmp", "page3.bmp"}}},
+        {"a page was copied with its dates, and another one deleted", {"page1.bmp", "page2.bmp"},
+            "cp --preserve=all page1.bmp 3.bmp; rm page2.bmp", {{"page1.bmp", "page1.bmp"}}},
         {"photos were copied", {"Trip/", "Trip/1.jpg", "Trip/2.txt", "3.jpg"},
             "copy Trip Copied; copy 3.jpg Copied; copy 3.jpg 4.jpg",
             {{"Trip/", "Trip/"}, {"Trip/1.jpg", "Trip/1.jpg"}, {"Trip/2.txt", "Trip/2.txt"},
