@@ -198,12 +198,12 @@ const std::vector<Case> &cases()
         {"a photo was retouched", {"IMG_1.jpg"}, "cp ../retouched.jpg IMG_1.jpg",
             {{"IMG_1.jpg", "IMG_1.jpg"}}},
         {"photos were renamed with their sidecars, which had changed",
-            {"1.jpg", "1.xmp", "2.jpg", "2.jpg.xmp"},
-            "mkdir Best; mv 1.jpg Best/Lake.jpg; mv 1.xmp Best/Lake.xmp; mv 2.jpg 3.jpg; mv 2.jpg.xmp "
-            "3.jpg.xmp; "
-            "echo more | tee -a Best/Lake.xmp 3.jpg.xmp",
+            {"1.jpg", "1.xmp", "2.jpg", "2.jpg.pp3"},
+            "mkdir Best; mv 1.jpg Best/Lake.jpg; mv 1.xmp Best/Lake.xmp; mv 2.jpg 3.jpg; mv 2.jpg.pp3 "
+            "3.jpg.pp3; "
+            "echo more | tee -a Best/Lake.xmp 3.jpg.pp3",
             {{"Best/Lake.jpg", "1.jpg"}, {"Best/Lake.xmp", "1.xmp"}, {"3.jpg", "2.jpg"},
-                {"3.jpg.xmp", "2.jpg.xmp"}}},
+                {"3.jpg.pp3", "2.jpg.pp3"}}},
         {"the same, and they exchanged their names", {"1.jpg", "1.xmp", "2.jpg", "2.xmp"},
             "for end in jpg xmp; do mv 1.$end x; mv 2.$end 1.$end; mv x 2.$end; done; echo more | tee -a "
             "*.xmp",

@@ -6,6 +6,7 @@
 #include "catalog/versions/zonechange.h"
 #include "core/files/backupnames.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 
 #include <algorithm>
 
@@ -38,11 +39,6 @@ private:
     FileMatches m_files;
     QHash<QByteArray, std::pair<ComparedItem, ComparedItem>> m_withComment; // see withSameComment()
 };
-
-static bool isXmp(const QByteArray &name)
-{
-    return name.toLower().endsWith(".xmp");
-}
 
 static QByteArray withoutExtension(const QByteArray &name)
 {
@@ -130,10 +126,10 @@ ComparedItem MovedItems::Comparison::onlyUnknownFile(ComparedVersion &version, c
 ComparedItem MovedItems::Comparison::besideItsPhoto(const ComparedItem &sidecar)
 {
     const QByteArray name = sidecar.name(), stem = withoutExtension(name), end = name.sliced(stem.size());
-    if (!isXmp(name))
+    if (!isSidecar(name))
         return {};
     for (const ComparedItem &photo : sidecar.version->filesCalled(sidecar->parent, stem)) {
-        if (isXmp(photo.name()))
+        if (isSidecar(photo.name()))
             continue;
         for (const ComparedItem &there :
             photo.version == &m_before ? findAll(photo) : std::vector{formerly(photo, {})}) {
