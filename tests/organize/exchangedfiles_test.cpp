@@ -896,23 +896,31 @@ TEST(RenumberedFiles, AreNoticedOnADiskThatDoesNotDateItsFolders)
 TEST(MissingFile, KeepsItsCommentIfItComesBackAndIsEdited)
 {
     const ModelServices services;
-    Workbench bench;
-    bench.write("a/notes.txt");
-    bench.write("a/stays.txt");
-    const CatalogRef catalog = bench.catalog();
-    annotate(catalog, "a/notes.txt", 1);
-    setUpdated(catalog, -60);
-    bench.move("a/notes.txt", "../notes.txt");
-    for (const char *other : {"b/notes.txt", "c/notes.txt"}) {
-        bench.write(other, "other notes");
-        bench.setModified(other, QDateTime::currentSecsSinceEpoch());
+    for (const bool hasCreationDate : {true, false}) { // otherwise, it could be a new file
+        SCOPED_TRACE(hasCreationDate);
+        Workbench bench;
+        const auto write = [&](const QString &path, const QByteArray &text) {
+            bench.write(path, text);
+            EXPECT_TRUE(hasCreationDate // 1000 counts as none
+                || platform::storeCreationDate(bench.path(path).toUtf8(), 1000) == 0);
+        };
+        write("a/notes.txt", "notes");
+        write("a/stays.txt", "text");
+        const CatalogRef catalog = bench.catalog();
+        annotate(catalog, "a/notes.txt", 1);
+        setUpdated(catalog, -60);
+        bench.move("a/notes.txt", "../notes.txt");
+        for (const char *other : {"b/notes.txt", "c/notes.txt"}) {
+            write(other, "other notes");
+            bench.setModified(other, QDateTime::currentSecsSinceEpoch());
+        }
+        ASSERT_EQ(bench.update(catalog).result, 0);
+        EXPECT_EQ(annotation(catalog, "a/notes.txt"), 1);
+        bench.move("../notes.txt", "a/notes.txt");
+        write("a/notes.txt", "the same notes with more");
+        ASSERT_EQ(bench.update(catalog).result, 0);
+        EXPECT_EQ(annotation(catalog, "a/notes.txt"), hasCreationDate ? 1 : 0);
     }
-    ASSERT_EQ(bench.update(catalog).result, 0);
-    EXPECT_EQ(annotation(catalog, "a/notes.txt"), 1);
-    bench.move("../notes.txt", "a/notes.txt");
-    bench.write("a/notes.txt", "the same notes with more");
-    ASSERT_EQ(bench.update(catalog).result, 0);
-    EXPECT_EQ(annotation(catalog, "a/notes.txt"), 1);
 }
 
 // The files that may not be changed if the shell script runs after they were cataloged.

@@ -98,7 +98,8 @@ bool FileMatches::areDifferent(const ComparedItem &before, const ComparedItem &n
     // So somebody has edited the file, or it's another one. People even correct a photo's capture date, but
     // they don't change its exposure.
     if (!a.hasExposureOf(b) || (haveOtherTitles && !a.hasContentOf(b)) || wasTakenLater(before, now)
-        || isRenamedCopy(now) || isShownThere(now) || isOtherScan(before, now) || (a.wasMissing && isNewFile))
+        || isRenamedCopy(now) || isShownThere(now) || isOtherScan(before, now)
+        || (a.wasMissing && (isNewFile || !now->created)))
         return true;
     if (m_folders.inItsPlace(before) == now)
         return false;
