@@ -8,7 +8,7 @@ import collections, dataclasses, os, random, re
 
 from gi.repository import GLib
 from papers.desk import TEXTS, Desk, Words
-from papers.judge import Judge, folder_faults
+from papers.judge import Judge
 from papers.office import EDITS, KINDS, Office
 from updates import rounds
 from updates.rounds import ZONES, Fault, counts
@@ -98,11 +98,11 @@ class Round(rounds.Round):
         said, captions = self.marks(items), self.values((items[paper.path] for paper in now.values()), CAPTION)
         self.papers = {document: dataclasses.replace(paper, words=Words(
             **vars(said[paper.path]), caption=captions[items[paper.path]][0])) for document, paper in now.items()}
-        judge = Judge(before, self.papers, self.words, self.last, self.disk.origins, self.file_system != "ntfs")
+        judge = Judge(before, self.papers, self.words, self.last, self.disk.origins, self.file_system)
         faults = [fault for paper in self.papers.values() for fault in judge.faults(paper)]
         self.last |= self.papers
         folders = {path: (number, said[path].comment) for path, number in self.folders().items()}
-        faults += folder_faults(before, self.papers, self.folder_words, folders, self.file_system == "ext4")
+        faults += judge.folder_faults(self.folder_words, folders)
         self.folder_words |= folders.values()
         self.words |= {document: paper.words for document, paper in self.papers.items()
                        if document in self.words or paper.words != Words()}

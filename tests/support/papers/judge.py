@@ -19,8 +19,9 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
   - If another document seemed to be the one that was gone, that keeps the words when the old one comes back.
   - If a document has moved to the other catalog, and a new one has its old place, it may also have been copied there and
     then edited here. Without creation dates, only songs and films look different enough to tell.
-  - The caption of a film is in its sidecar, which only follows the unchanged film. As long as it stays behind, it
-    belongs to any film that has the old name, as in other programs."""
+  - The caption of a film is in its sidecar, which only follows the unchanged film, and only if its old folder is known.
+    As long as it stays behind, it belongs to any film that has the old name, as in other programs.
+A folder is known by its number on the disk or else by its files, if most of them are still there and unchanged."""
 import os
 
 from papers.desk import ALIKE, SCANS, TEXTS, Words
@@ -29,11 +30,12 @@ from updates.rounds import Fault
 
 class Judge:
     """Compares the papers after an update with those before. `words` has what each document had whenever it was last
-    there, and `last` how it was then. Without numbers, it's harder to recognize."""
+    there, and `last` how it was then. Only ext4 has lasting numbers for folders, and files are harder to recognize on
+    NTFS."""
 
-    def __init__(self, before, now, words, last, origins, have_numbers):
+    def __init__(self, before, now, words, last, origins, file_system):
         self.before, self.now, self.words, self.last, self.origins = before, now, words, last, origins
-        self.have_numbers = have_numbers
+        self.have_numbers, self.have_folder_numbers = file_system != "ntfs", file_system == "ext4"
         self.places = {paper.place for paper in now.values()}
 
     def has_strayed(self, old):
@@ -107,8 +109,18 @@ class Judge:
         """Whether that is right although it isn't the film's own one."""
         if not caption:
             return new.document in self.last and self.leaves_sidecar(self.last[new.document])
-        return any(self.words[old.document].caption == caption and old.place == new.place and self.leaves_sidecar(old)
+        return any(self.words[old.document].caption == caption and old.place == new.place
+                   and (self.leaves_sidecar(old) or self.is_in_unknown_folder(old, new))
                    for old in self.last.values() if old.document in self.words)
+
+    def is_in_unknown_folder(self, old, new):
+        return os.path.dirname(old.path) != os.path.dirname(new.path) and not self.is_known(old.folder)
+
+    def is_known(self, folder):
+        old = {paper.document for paper in self.before.values() if paper.folder == folder}
+        new = {paper.document for paper in self.now.values() if paper.folder == folder}
+        unchanged = {document for document in old & new if not self.now[document].is_changed}
+        return self.have_folder_numbers or 2 * len(unchanged) > max(len(old), len(new))
 
     def faults(self, new):
         own = self.words.get(new.document, Words())
@@ -129,21 +141,14 @@ class Judge:
                         + (f"the {part} {shown!r} of document {whose[0]}" if whose else
                            f"the {part} {shown!r} instead of {wanted!r}"), {new.document, *whose})
 
-
-def folder_faults(before, now, words, found, have_numbers):
-    """A folder is known by its number on the disk or else by its files, if most of them are still there and unchanged.
-    On other disks than ext4, a new folder with all old files may be a copy, so several folders can have one comment.
-    `words` has the comment of each folder by its number here, and `found` those that the program shows now."""
-    def is_known(folder):
-        old = {paper.document for paper in before.values() if paper.folder == folder}
-        new = {paper.document for paper in now.values() if paper.folder == folder}
-        unchanged = {document for document in old & new if not now[document].is_changed}
-        return have_numbers or 2 * len(unchanged) > max(len(old), len(new))
-
-    for path, (folder, comment) in found.items():
-        wanted = words.get(folder, "")
-        owners = [other for other, own in words.items() if comment and own == comment]
-        if comment != wanted and (is_known(folder) or (owners and all(map(is_known, owners)))):
-            inside = {paper.document for paper in [*before.values(), *now.values()]
-                      if paper.folder in (folder, *owners)}
-            yield Fault(f"the folder '{path}' has the comment {comment!r} instead of {wanted!r}", inside)
+    def folder_faults(self, words, found):
+        """On other disks than ext4, a new folder with all old files may be a copy, so several folders can have one
+        comment. `words` has the comment of each folder by its number here, and `found` those that the program shows
+        now."""
+        for path, (folder, comment) in found.items():
+            wanted = words.get(folder, "")
+            owners = [other for other, own in words.items() if comment and own == comment]
+            if comment != wanted and (self.is_known(folder) or (owners and all(map(self.is_known, owners)))):
+                inside = {paper.document for paper in [*self.before.values(), *self.now.values()]
+                          if paper.folder in (folder, *owners)}
+                yield Fault(f"the folder '{path}' has the comment {comment!r} instead of {wanted!r}", inside)
