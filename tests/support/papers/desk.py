@@ -79,8 +79,9 @@ class Desk(Disk):
         self.change(path, "saved", way)
 
     def edit(self, path, change):
-        """Improves a scan."""
-        self.change(path, change, "anew")
+        """Improves a scan. Nobody turns one that is already straight."""
+        if change != "straightened" or change not in self.changes.get(self.shown.get(path), ()):
+            self.change(path, change, "anew")
 
     def change(self, path, change, way):
         if document := self.shown.get(path):
