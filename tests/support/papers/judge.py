@@ -18,7 +18,8 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
     before the first update after people had said something about it, because only that stores its number.
   - If another document seemed to be the one that was gone, that keeps the words when the old one comes back.
   - If a document has moved to the other catalog, and a new one has its old place, it may also have been copied there and
-    then edited here. Without creation dates, only songs and films look different enough to tell.
+    then edited here. Without creation dates, only songs and films look different enough to tell, if they have kept
+    their names.
   - The caption of a film is in its sidecar, which only follows the unchanged film, and only if its old folder is known.
     As long as it stays behind, it belongs to any film that has the old name, as in other programs.
 A folder is known by its number on the disk or else by its files, if most of them are still there and unchanged."""
@@ -52,7 +53,7 @@ class Judge:
         """Whether it has moved to the other catalog, but nothing tells that from a copy."""
         new = self.now.get(old.document)
         return not self.have_numbers and new is not None and new.catalog != old.catalog \
-            and old.suffix not in (".mp3", ".m4a", ".mp4")
+            and (new.name != old.name or old.suffix not in (".mp3", ".m4a", ".mp4"))
 
     def may_be(self, old, new):
         """Whether the new document could be the old one, although it's another one."""
