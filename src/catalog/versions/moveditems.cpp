@@ -62,9 +62,8 @@ ComparedItem MovedItems::Comparison::formerly(const ComparedItem &now, const Com
     return before && isBackupOfAnother(now, before) ? ComparedItem() : before;
 }
 
-// A backup such as "1.jpg_original" belongs to the photo "1.jpg" beside it. If the catalog already has the
-// edited version of that, but not the backup, a missing photo of the same burst can look just like the
-// backup.
+// A backup such as "1.jpg_original" belongs to the photo "1.jpg" beside it. If the catalog already has that
+// photo's edited version, a missing one of the same burst can look just like the backup.
 bool MovedItems::Comparison::isBackupOfAnother(const ComparedItem &now, const ComparedItem &before)
 {
     const QByteArray photo = nameInBackup(now.name());
@@ -92,7 +91,7 @@ ComparedItem MovedItems::Comparison::mostLikelyFormer(const ComparedItem &now, c
 }
 
 // Programs leave people's comments with the file. If a document was edited and renamed, nothing else may be
-// left by which it can be recognized.
+// left by which it can be recognized. But the update may also have tried the old comment on a new file.
 ComparedItem MovedItems::Comparison::withSameComment(const ComparedItem &item)
 {
     const QByteArray comment = item.comment();
@@ -101,8 +100,7 @@ ComparedItem MovedItems::Comparison::withSameComment(const ComparedItem &item)
     if (!m_withComment.contains(comment))
         m_withComment.insert(comment, {onlyUnknownFile(m_before, comment), onlyUnknownFile(m_now, comment)});
     const auto [before, now] = m_withComment.value(comment);
-    if (before && now
-        && m_files.areDifferent(before, now)) // updates give texts back before they compare files
+    if (before && now && m_files.areDifferent(before, now))
         return {};
     return item == now ? before : item == before ? now : ComparedItem();
 }
@@ -178,8 +176,10 @@ std::vector<ComparedItem> MovedItems::Comparison::backups(const ComparedItem &be
 ComparedItem MovedItems::Comparison::originalOfBackup(const ComparedItem &now)
 {
     std::vector<ComparedItem> originals = copiesOf(now);
-    std::erase_if(originals,
-        [&](const ComparedItem &original) { return std::ranges::count(backups(original), now) == 0; });
+    std::erase_if(originals, [&](const ComparedItem &original) {
+        return closestOrInPlace(original) == now ? !isNameOfBackup(now.name(), original.name())
+                                                 : std::ranges::count(backups(original), now) == 0;
+    });
     std::erase_if(originals, [&, areSeveral = originals.size() > 1](const ComparedItem &original) {
         return areSeveral && !isNamedAfter(now, original, closestOrInPlace(original));
     });
