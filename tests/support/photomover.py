@@ -21,7 +21,7 @@ class Round(rounds.Round):
     def __init__(self, number):
         super().__init__(number)
         self.disk, self.files, self.folders = Disk(self.disk_path, camera, self.calendar.minute), [], []
-        self.noticed = []  # files that "Update Folder" may have found since the last update of the disk
+        self.noticed = []  # files that each "Update Folder" may have found since the last update of the disk
         self.albums_waiting = collections.defaultdict(frozenset)
 
     # What people say about their photos
@@ -77,7 +77,8 @@ class Round(rounds.Round):
         """Updates one folder at the top, or all of them. The program can't recognize everything yet, but the next
         update of the disk must still find out. Only missing files about which people wrote nothing are forgotten."""
         marks = {file.photo: file.marks for file in self.files}
-        self.noticed += [dataclasses.replace(file, marks=marks.get(file.photo, Marks())) for file in self.disk.look()]
+        self.noticed.append([dataclasses.replace(file, marks=marks.get(file.photo, Marks()))
+                             for file in self.disk.look()])
         self.files = [file for file in self.files if file.path in self.disk.shown or file.marks != Marks()]
         name, = self.values(self.property("catalogList"), "name").popitem()[1]
         super().update_folder(name, folder)

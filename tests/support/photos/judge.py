@@ -15,7 +15,7 @@ path, size, date and what the camera wrote. That makes these rules:
     a copy, but the old file keeps what it has, unless it's called like a backup.
 Where these rules don't lead to the right file, nobody can know it, and the program may lose or confuse what people
 wrote. Everywhere else, it may not."""
-import collections
+import collections, itertools
 
 from photos.disk import File
 from updates.rounds import Fault
@@ -37,7 +37,7 @@ class Judge:
     """Compares what files have after an update with what they had before. `wanted` returns what a photo had at first:
     an update may also correct what an earlier one confused. `waiting` has the albums of deleted files by name.
     A new file of that name may be the old one, which people have put back. `noticed` has the files that were
-    there when people updated a folder."""
+    there each time when people updated a folder."""
 
     def __init__(self, before, now, wanted, waiting, noticed):
         self.before, self.now, self.wanted, self.waiting, self.noticed = before, now, wanted, waiting, noticed
@@ -83,9 +83,20 @@ class Judge:
         return not old.taken and not new.taken and old.name == new.name and old.photo not in self.present
 
     def is_known_copy(self, old, new):
-        """Whether the program already knows this copy as a file of its own, about which people wrote nothing."""
-        return new.number != old.number and evidence(old, new)[:2] == (3, False) \
-            and any(file.number == new.number for file in self.noticed)
+        """Whether the program already knows this copy as a file of its own, about which people wrote nothing. An
+        edited one is a copy if its original was there, too."""
+        likeness, in_place, _ = evidence(old, new)
+        return new.number != old.number and not in_place \
+            and any((new.photo, new.number) in files and (likeness == 3 or (old.photo, old.number) in files)
+                    for files in ({(file.photo, file.number) for file in noticed} for noticed in self.noticed))
+
+    def candidates(self, new):
+        """All files that this could be, also if "Update Folder" has already taken it for one of them."""
+        def is_possible(old, new):
+            return evidence(old, new)[0] or self.may_be_filed_away(old, new)
+        noticed = [*itertools.chain(*self.noticed)]
+        versions = [new, *(file for file in noticed if is_possible(file, new))]
+        return [file for file in (*self.before, *noticed) if any(is_possible(file, version) for version in versions)]
 
     def faults(self, new):
         former = self.former[new.photo]
@@ -95,9 +106,7 @@ class Judge:
         is_certain = (own[0] > 1 or old and own[0] and old.path == new.path) and (len(former) == 1 or own[1]) \
             and not rivals and self.is_heir(old, new) and not self.seems_unchanged(old, new) \
             and not self.is_known_copy(old, new)
-        candidates = [file for file in (*self.before, *self.noticed)
-                      if evidence(file, new)[0] or self.may_be_filed_away(file, new)]
-        allowed = [old] if is_certain else [*former, *candidates, File("", 0, -1, (), 0, 0)]
+        allowed = [old] if is_certain else [*former, *self.candidates(new), File("", 0, -1, (), 0, 0)]
         for part in ("comment", "label", "name", "albums"):
             own_at_first = getattr(self.wanted(new.photo), part)
             possible = [own_at_first, *(getattr(file.marks, part) for file in allowed)]
