@@ -526,6 +526,12 @@ const std::vector<Case> &paperwork()
             "composite -blend 60 sheet2.jpg sheet1.jpg x.jpg; mv x.jpg sheet1.jpg; "
             "mogrify -brightness-contrast 10x20 sheet2.jpg",
             {{"sheet1.jpg", "sheet1.jpg"}, {"sheet2.jpg", "sheet2.jpg"}, {"sheet3.jpg", "sheet3.jpg"}}},
+        {"a page was mirrored, and a similar one was rated and renamed, with a backup",
+            {"page1.jpg", "page2.jpg", "3.txt"},
+            "convert page1.jpg -flop x.jpg; mv x.jpg page1.jpg; "
+            "mv page2.jpg best.jpg; exiftool -q -Rating=5 best.jpg",
+            {{"page1.jpg", "page1.jpg"}, {"best.jpg", "page2.jpg"}, {"best.jpg_original", "page2.jpg"},
+                {"3.txt", "3.txt"}}},
         {"scans were brightened, and the only one left was filed away and got the name of another one",
             {"sheet1.jpg", "sheet2.jpg", "Bills/4.txt"},
             "convert sheet2.jpg -brightness-contrast 10x20 Bills/sheet1.jpg; rm *.jpg",

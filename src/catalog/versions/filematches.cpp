@@ -2,6 +2,7 @@
 
 #include "catalog/media/filekinds.h"
 #include "catalog/versions/copiedfiles.h"
+#include "core/files/backupnames.h"
 #include "core/files/fileengine.h"
 
 #include <algorithm>
@@ -241,7 +242,7 @@ const ScanMatches &FileMatches::scans(ComparedVersion &version)
         for (ComparedVersion *each : {&version, &version.otherVersion()}) {
             for (const quint32 id : editedFiles(*each, editedScans)) {
                 const ComparedItem scan = each->item(id);
-                if (!copiesOf(scan).empty())
+                if (!std::ranges::all_of(copiesOf(scan), isBackupName, &ComparedItem::name))
                     continue;
                 (each->isBefore() ? before : now).push_back(scan);
                 if (!m_folders.inItsPlace(scan))

@@ -106,10 +106,9 @@ void ItemMerge::findChanges()
     findChangedFields();
     for (quint32 item : newItems)
         m_changes.push_back({origin(item), item});
-    const auto order = [](const Change &a, const Change &b) { return a.now < b.now; };
-    std::sort(m_changes.begin(), m_changes.end(), order);
-    const auto same = [](const Change &a, const Change &b) { return a.now == b.now; };
-    m_changes.erase(std::unique(m_changes.begin(), m_changes.end(), same), m_changes.end());
+    std::ranges::sort(m_changes, {}, &Change::now);
+    const auto repeated = std::ranges::unique(m_changes, {}, &Change::now);
+    m_changes.erase(repeated.begin(), repeated.end());
     for (const Change &change : m_changes) {
         const auto moved = std::lower_bound(m_removed.begin(), m_removed.end(), change.before);
         if (change.before != change.now && moved != m_removed.end() && *moved == change.before)
