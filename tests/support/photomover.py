@@ -222,5 +222,6 @@ class Round(rounds.Round):
         return []
 
 
-camera = Camera(rounds.scratch / "camera")
+SAME_VIEWS = 1000  # so many seeds, so that a failed round can be repeated alone
+camera = Camera(rounds.scratch / "camera", rounds.seed // SAME_VIEWS * SAME_VIEWS)
 rounds.play_rounds(Round)

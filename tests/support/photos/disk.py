@@ -64,12 +64,14 @@ class ExifTool:
 
 
 class Camera:
-    """Has already taken all photos. Each dozen starts with a file that has no camera data, and has two scans."""
+    """Has already taken all photos. Each dozen starts with a file that has no camera data, and has two scans.
+    The seed decides what they show."""
 
-    def __init__(self, folder):
+    def __init__(self, folder, seed):
         folder.mkdir()
         self.folder, self.taken, self.suffix, self.exif = folder, {}, {}, ExifTool()
-        subprocess.run(["convert", "-size", "96x64", *["plasma:"] * PHOTOS, folder / "%d.jpg"], check=True)
+        views = itertools.chain(*(("-seed", str(seed + photo), "plasma:") for photo in range(PHOTOS)))
+        subprocess.run(["convert", "-size", "96x64", *views, folder / "%d.jpg"], check=True)
         for photo in range(PHOTOS):
             kind = "jpg" if photo % 12 else ("png", "txt", "jpg", "mp4")[photo // 12 % 4]
             self.suffix[photo], self.taken[photo] = kind, ()
