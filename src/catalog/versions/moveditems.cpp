@@ -100,7 +100,7 @@ ComparedItem MovedItems::Comparison::withSameComment(const ComparedItem &item)
     if (!m_withComment.contains(comment))
         m_withComment.insert(comment, {onlyUnknownFile(m_before, comment), onlyUnknownFile(m_now, comment)});
     const auto [before, now] = m_withComment.value(comment);
-    if (before && now && m_files.areDifferent(before, now))
+    if (before && now && before.identity().isUnchanged(now.identity()))
         return {};
     return item == now ? before : item == before ? now : ComparedItem();
 }
