@@ -241,11 +241,13 @@ const ScanMatches &FileMatches::scans(ComparedVersion &version)
         QSet<ComparedItem> folders;
         for (ComparedVersion *each : {&version, &version.otherVersion()}) {
             for (const quint32 id : editedFiles(*each, editedScans)) {
-                const ComparedItem scan = each->item(id);
-                if (!std::ranges::all_of(copiesOf(scan), isBackupName, &ComparedItem::name))
+                const ComparedItem scan = each->item(id), inPlace = m_folders.inItsPlace(scan);
+                if (!std::ranges::all_of(copiesOf(scan), [&](const ComparedItem &copy) {
+                        return each->isBefore() && copy != inPlace && isBackupName(copy.name());
+                    }))
                     continue;
                 (each->isBefore() ? before : now).push_back(scan);
-                if (!m_folders.inItsPlace(scan))
+                if (!inPlace)
                     folders << scan.folder() << m_folders.folderOf(scan);
             }
         }
@@ -338,9 +340,8 @@ std::vector<ComparedItem> FileMatches::candidates(const ComparedItem &file)
             edited.push_back(others.item(other));
     }
     const ComparedItem inPlace = m_folders.inItsPlace(file);
-    if (const QList<quint32> sameName =
-            inPlace ? QList<quint32>() : editedFiles(others, namePrefix + file.name());
-        sameName.size() <= qsizetype(mostCandidates)) {
+    const auto sameName = inPlace ? QList<quint32>() : editedFiles(others, namePrefix + file.name());
+    if (sameName.size() <= qsizetype(mostCandidates)) {
         for (const quint32 other : sameName)
             edited.push_back(others.item(other));
     }

@@ -358,9 +358,8 @@ void ItemMerge::removeAll()
         const ItemRecord *found = m_result.record(place);
         if (!found)
             continue;
-        const auto inside = children.children(place);
-        const bool isEmpty =
-            std::none_of(inside.begin(), inside.end(), [&](quint32 child) { return m_result.record(child); });
+        const bool isEmpty = std::ranges::none_of(
+            children.children(place), [&](quint32 child) { return m_result.record(child); });
         if (!isEmpty || !isUntouched(*item, place) || staysWhereTheyMovedIt(*item))
             continue;
         const ItemRecord record = *found;
