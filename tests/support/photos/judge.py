@@ -84,11 +84,12 @@ class Judge:
 
     def is_known_copy(self, old, new):
         """Whether the program already knows this copy as a file of its own, about which people wrote nothing. An
-        edited one is a copy if its original was there, too."""
+        edited one is a copy if its original was there, too, and not just as a backup."""
         likeness, in_place, _ = evidence(old, new)
         return new.number != old.number and not in_place \
             and any((new.photo, new.number) in files and (likeness == 3 or (old.photo, old.number) in files)
-                    for files in ({(file.photo, file.number) for file in noticed} for noticed in self.noticed))
+                    for files in ({(file.photo, file.number) for file in noticed if not file.path.endswith("_original")}
+                                  for noticed in self.noticed))
 
     def candidates(self, new):
         """All files that this could be, also if "Update Folder" has already taken it for one of them."""
