@@ -70,8 +70,12 @@ class Judge:
         return all(claim(new) > claim(other) for other in self.present[old.photo] if other is not new)
 
     def is_contested(self, old, new):
-        """Whether another file under the old name may be an edited version. Albums can have only one of them."""
-        return any(other is not new and other.is_in_place_of(old) and evidence(old, other)[0] for other in self.now)
+        """Whether another file may be the old one, too. Albums can have only one of them. The other one has the old name,
+        or else it's unchanged and was copied over an old file, so that even its creation date is old."""
+        replaced = {file.number for file in self.before} - {old.number}
+        return any(other is not new and evidence(old, other)[0]
+                   and (other.is_in_place_of(old) or (evidence(old, other)[0] == 3 and other.number in replaced))
+                   for other in self.now)
 
     def seems_unchanged(self, old, new):
         """Whether another photo has the old one's size and date, and its place or camera data."""
