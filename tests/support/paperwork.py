@@ -115,7 +115,7 @@ class Round(rounds.Round):
         def contents(papers, catalog):
             return {paper.path: paper.document for paper in papers.values() if paper.catalog == catalog}
         now = self.disk.papers(CATALOGS)
-        changed = {paper.catalog for paper in now.values() if paper.is_changed}
+        changed = {paper.catalog for paper in now.values() if paper.is_changed or paper.is_copy}
         return [name for name in self.dice.sample(CATALOGS, 2)
                 if name in changed or contents(now, name) != contents(self.papers, name)]
 

@@ -185,10 +185,14 @@ class Round(computer.Computer):
         """The IDs of all files and folders by path."""
         found, folders = {}, self.property("catalogList")
         while folders:
-            facts = self.values(itertools.chain(*self.elements(folders)), "POSIXPath", "isFolder")
-            # Folders that have become empty keep their files until people agree, but those have no path.
-            found |= {os.path.relpath(path, self.disk_path): item for item, (path, _) in facts.items() if path}
-            folders = [item for item, (_, is_folder) in facts.items() if is_folder]
+            facts = self.values(itertools.chain(*self.elements(folders)), "POSIXPath", "isFolder", "size")
+            # Folders that have become empty keep their files until people agree, but those have no path. Other missing
+            # files that the catalog keeps can have the name of a new one.
+            for item, (path, _, size) in facts.items():
+                name = path and os.path.relpath(path, self.disk_path)
+                if path and (name not in found or os.path.getsize(path) == size):
+                    found[name] = item
+            folders = [item for item, (_, is_folder, _) in facts.items() if is_folder]
         return found
 
     # What people say about their files
