@@ -13,9 +13,9 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
     the words. The same goes for the second of two equal downloads.
   - If a document was restored from a backup and then moved, while a new one took its name, that may be an edited one of
     which somebody had made a copy.
-  - If a document was gone or comes from the other catalog, it's known only if it hasn't changed since. If the disk has
-    no file numbers, only its old path could tell which one it is. The same goes if it's a copy from a backup, or was gone
-    before the first update after people had said something about it, because only that stores its number.
+  - If a document was gone or comes from the other catalog, it's known only if it hasn't changed since and isn't a copy
+    from a backup. If the disk has no file numbers, only its old path could tell which one it is. The same goes if it was
+    gone before the first update after people had said something about it, because only that stores its number.
   - If another document seemed to be the one that was gone, that keeps the words when the old one comes back.
   - If a document has moved to the other catalog, and a new one has its old place, it may also have been copied there and
     then edited here. Without creation dates, only songs and films look different enough to tell, if they have kept
@@ -79,10 +79,12 @@ class Judge:
         old = self.before.get(new.document)
         if self.has_come(new):
             last = self.last.get(new.document)
-            has_number = self.have_numbers and not new.is_copy and (old or (last and last.words != Words()))
+            is_copy = self.have_numbers and new.is_copy
+            has_number = self.have_numbers and (old or (last and last.words != Words()))
             has_successor = old is None and any(self.words.get(document) == self.words.get(new.document)
                                                 for document in self.before)
-            return new.is_changed or has_successor or (not has_number and (last is None or last.path != new.path))
+            return new.is_changed or is_copy or has_successor \
+                or (not has_number and (last is None or last.path != new.path))
         if self.is_lonely_scan(old, new):
             return True
         if not self.has_strayed(old):
