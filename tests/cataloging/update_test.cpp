@@ -477,12 +477,14 @@ TEST(Update, TextsInFilesThatCannotBeRecognizedStayInTheCatalog)
                     "-EXIF:ExposureTime=1/" + QString::number(10 * number)}};
         };
         bench.write("letter.txt");
+        bench.write("empty.txt", "");
         setTags(
             {shot("deleted.jpg", "10:00:00"), shot("edited.jpg", "10:00:01"), shot("large.jpg", "10:00:02")});
         catSettingsBlock request = bench.request();
         request.finderComments = request.finderTags = showsAll;
         const CatalogRef catalog = bench.catalog(request);
-        for (int label = 0; const char *name : {"letter.txt", "deleted.jpg", "edited.jpg", "large.jpg"})
+        for (int label = 0;
+             const char *name : {"letter.txt", "deleted.jpg", "edited.jpg", "large.jpg", "empty.txt"})
             annotate(catalog, name, ++label);
         const quint32 letter = recordAt(catalog, "letter.txt").id;
         ASSERT_EQ(dbSetCatItemString(catalog->id(), letter, ItemString::FinderTags, "home\rbank"), 0);
@@ -492,10 +494,12 @@ TEST(Update, TextsInFilesThatCannotBeRecognizedStayInTheCatalog)
         bench.write("small.jpg", savedAs(variedPicture(9), "jpg")); // and without a capture date
         QFile::remove(bench.path("large.jpg"));
         bench.move("edited.jpg", "renamed.jpg");
+        bench.move("empty.txt", "done.txt");
         setTags({shot("deleted.jpg", "11:00:00"), {bench.path("renamed.jpg"), {"-XMP:Rating=5"}}});
         bench.write("new.txt", "from elsewhere");
         const std::pair<const char *, const char *> comments[] = {{"bank.txt", "über 1"},
-            {"small.jpg", "über 4"}, {"deleted.jpg", "new"}, {"renamed.jpg", "über 1"}, {"new.txt", "new"}};
+            {"small.jpg", "über 4"}, {"done.txt", "über 5"}, {"deleted.jpg", "new"},
+            {"renamed.jpg", "über 1"}, {"new.txt", "new"}};
         for (const auto &[name, comment] : comments) {
             if (feWriteFinderComment(bench.path(name), comment, false) != 0)
                 GTEST_SKIP() << "no attributes here";
@@ -504,6 +508,7 @@ TEST(Update, TextsInFilesThatCannotBeRecognizedStayInTheCatalog)
         ASSERT_EQ(bench.update(catalog).result, 0);
         EXPECT_EQ(annotation(catalog, "bank.txt"), 1) << "only the missing letter had this comment";
         EXPECT_EQ(annotation(catalog, "small.jpg"), 4) << "only the missing photo had this comment";
+        EXPECT_EQ(annotation(catalog, "done.txt"), 5) << "all empty files are alike, but not their comments";
         EXPECT_EQ(fieldAt(catalog, "bank.txt", ItemField::FinderTags), "home\rbank");
         EXPECT_EQ(annotation(catalog, "renamed.jpg"), 3) << "people wrote this while the disk was away";
         for (const char *name : {"new.txt", "deleted.jpg"}) // which is another photo now

@@ -100,7 +100,7 @@ ComparedItem MovedItems::Comparison::withSameComment(const ComparedItem &item)
     if (!m_withComment.contains(comment))
         m_withComment.insert(comment, {onlyUnknownFile(m_before, comment), onlyUnknownFile(m_now, comment)});
     const auto [before, now] = m_withComment.value(comment);
-    if (before && now && before.identity().isUnchanged(now.identity()))
+    if (before && now && before->size() && before.identity().isUnchanged(now.identity()))
         return {};
     return item == now ? before : item == before ? now : ComparedItem();
 }
