@@ -391,6 +391,7 @@ std::vector<FileMatches::Pair> FileMatches::rivalsOf(const ComparedItem &file)
 // A program may have edited a file and kept the original beside it. Then the original is exactly like the old
 // file, but people go on with the edited one. The same is true if people copied a photo before they edited
 // and renamed it. They don't name the copy like a backup, but it has a new creation date.
+// A new page of the same form, however, only looks like an edited one.
 void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
 {
     struct Partner {
@@ -416,11 +417,10 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
         for (const auto &[backup, file] :
             {std::pair(pair.before, pair.now), std::pair(pair.now, pair.before)}) {
             const bool isNewer = file->created && backup->created != file->created;
-            if (!isUnchanged && !isNewer)
-                continue;
             for (const Partner &edited : partners.values(file)) {
                 if (edited.file != backup
-                    && ((isUnchanged && isBackupOf(backup, file, edited.file))
+                    && ((isUnchanged && isBackupOf(backup, file, edited.file)
+                            && (editedScan(file) != edited.file || isSamePage(file, edited.file)))
                         || (isNewer && isOriginalOf(file, edited))))
                     pair.likeness = std::min(pair.likeness, edited.likeness - 1);
             }

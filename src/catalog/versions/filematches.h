@@ -44,7 +44,7 @@ private:
     bool isShownThere(const ComparedItem &file);
     bool wasTakenLater(const ComparedItem &before, const ComparedItem &now);
     bool isErasedCard(ComparedVersion &before);
-    static void preferEditedFiles(std::vector<Pair> &pairs);
+    void preferEditedFiles(std::vector<Pair> &pairs);
     void match(std::vector<Pair> pairs);
 
     FolderMatches &m_folders;
