@@ -76,13 +76,13 @@ bool MovedItems::Comparison::isBackupOfAnother(const ComparedItem &now, const Co
 
 ComparedItem MovedItems::Comparison::mostLikelyFormer(const ComparedItem &now, const ComparedItem &likely)
 {
-    ComparedItem inPlace = m_folders.inItsPlace(now);
-    if (const ComparedItem original = inPlace ? ComparedItem() : originalOfBackup(now))
+    if (const ComparedItem original = originalOfBackup(now))
         return original;
     if (const ComparedItem sidecar = besideItsPhoto(now))
         return sidecar;
     if (const ComparedItem closest = m_files.closest(now))
         return closest;
+    ComparedItem inPlace = m_folders.inItsPlace(now);
     if (!inPlace && likely && (!m_folders.inItsPlace(likely) || hasSameContent(likely, now)))
         inPlace = likely;
     if (!inPlace)
