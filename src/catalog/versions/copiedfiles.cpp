@@ -47,8 +47,8 @@ bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const Compar
         || file.shot().hasKindOf(edited.shot()); // "photo.jpeg" may have become "photo.jpg"
     return isSameKind // unlike a raw photo and its JPEG
         && (isNamedAfter(copy, file, edited)
-            || (!hasSameContent(file, edited) && isBackupName(copy.name())
-                && (file.shot().hasDateOf(edited.shot()) || showTheSame(file, edited))));
+            || (!hasSameContent(file, edited) && file.shot().hasDateOf(edited.shot())
+                && isBackupName(copy.name())));
 }
 
 bool isNamedAfter(const ComparedItem &backup, const ComparedItem &file, const ComparedItem &edited)
