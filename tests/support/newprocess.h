@@ -4,9 +4,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-// Does the work in a new process. Returns its result, or -1 if the process crashed. Tests that fork more than
-// once do that in here, or else everything with locks or threads: if a thread has a mutex at that moment, it
-// stays locked forever in the next new process. Even idle threads use the allocator's when they end.
+// Does the work in a new process. Returns its result, or -1 if the process crashed. If a thread holds a mutex
+// while a test forks, it stays locked forever in the new process. Even idle threads use that of the allocator
+// when they end. So tests that fork more than once do it in here, or else everything with locks or threads.
 inline int inNewProcess(const std::function<int()> &work)
 {
     int answer[2], result = -1;

@@ -222,6 +222,6 @@ class Round(rounds.Round):
         return []
 
 
-SAME_VIEWS = 1000  # so many seeds, so that a failed round can be repeated alone
+SAME_VIEWS = 1000  # seeds that share their pictures, so that a failed round can be repeated on its own
 camera = Camera(rounds.scratch / "camera", rounds.seed // SAME_VIEWS * SAME_VIEWS)
 rounds.play_rounds(Round)

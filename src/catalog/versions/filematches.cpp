@@ -390,8 +390,8 @@ std::vector<FileMatches::Pair> FileMatches::rivalsOf(const ComparedItem &file)
 
 // A program may have edited a file and kept the original beside it. Then the original is exactly like the old
 // file, but people go on with the edited one. The same is true if people copied a photo before they edited
-// and renamed it. They don't name the copy like a backup, but it has a new creation date.
-// A new page of the same form, however, only looks like an edited one.
+// and renamed it. They don't name the copy like a backup, but it has a new creation date. A new page of the
+// same form isn't an edited one, although it looks like it.
 void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
 {
     struct Partner {

@@ -91,7 +91,7 @@ ComparedItem MovedItems::Comparison::mostLikelyFormer(const ComparedItem &now, c
 }
 
 // Programs leave people's comments with the file. If a document was edited and renamed, nothing else may be
-// left by which it can be recognized. But the update may also have tried the old comment on a new file.
+// left by which it can be recognized. If it's unchanged, the update may only have tried the comment there.
 ComparedItem MovedItems::Comparison::withSameComment(const ComparedItem &item)
 {
     const QByteArray comment = item.comment();

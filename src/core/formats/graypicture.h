@@ -14,8 +14,8 @@ public:
 
     const QSize &size() const { return m_size; }
     // How much the brightness of both goes up and down together where this one fits best into the other: 1 if
-    // it does so everywhere, or one is the negative of the other, about 0 for different pictures. 0 if it's
-    // larger than the other one.
+    // it does so everywhere or if one is the negative of the other, and about 0 for different pictures. 0 if
+    // this one is larger.
     double likenessIn(const GrayPicture &whole) const;
 
 private:

@@ -37,7 +37,7 @@ class Judge:
     """Compares what files have after an update with what they had before. `wanted` returns what a photo had at first:
     an update may also correct what an earlier one confused. `waiting` has the albums of deleted files by name.
     A new file of that name may be the old one, which people have put back. `noticed` has the files that were
-    there each time when people updated a folder."""
+    there each time people updated a folder."""
 
     def __init__(self, before, now, wanted, waiting, noticed):
         self.before, self.now, self.wanted, self.waiting, self.noticed = before, now, wanted, waiting, noticed
