@@ -16,6 +16,7 @@
 #include "catalog/storage/savededits.h"
 #include "catalog/versions/itemmerge.h"
 #include "catalog/versions/moveditems.h"
+#include "catalog/versions/zonechange.h"
 #include "core/base/bytes.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -517,6 +518,26 @@ TEST(MovedItems, FindsARawPhotoThatWasRenamedWithItsEditedJpeg)
 }
 
 // As in catalogs that were damaged by an old version.
+TEST(TimeZone, ChangesOnlyDatesThatWereStoredBeforeTheTrip)
+{
+    constexpr TMTime hour = 60;
+    constexpr quint32 isNew = 4; // "Update Folder" has added it on the trip
+    const ItemData before = sampleItems(files);
+    const auto current = [](const ItemRecord &item) {
+        ItemRecord now = item;
+        now.created += item.id == isNew ? 0 : hour;
+        return std::optional(now);
+    };
+    TMTime updated = before.record(isNew)->created;
+    const std::optional<ItemData> found = inCurrentZone(before, current, &updated);
+    ASSERT_TRUE(found);
+    for (quint64 index = 0; index < before.count(); ++index) {
+        const ItemRecord &item = *before.recordAt(index);
+        EXPECT_EQ(found->recordAt(index)->created, current(item)->created) << item.id;
+    }
+    EXPECT_EQ(updated, before.record(isNew)->created + hour);
+}
+
 TEST(Merge, IgnoresFilesWithoutAFolder)
 {
     constexpr quint32 folder = 1, file = 2, missing = 99;

@@ -41,14 +41,14 @@ bool isRenamedCopy(const ComparedItem &file)
 
 bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const ComparedItem &edited)
 {
-    const auto extensionOf = [](const QByteArray &name) { return name.sliced(extensionStart(name)); };
-    const bool isSameKind =
-        extensionOf(edited.name()).compare(extensionOf(file.name()), Qt::CaseInsensitive) == 0
+    const auto endOf = [](const QByteArray &name) { return name.sliced(extensionStart(name)).toLower(); };
+    const bool isSameKind = endOf(edited.name()) == endOf(file.name())
         || file.shot().hasKindOf(edited.shot()); // "photo.jpeg" may have become "photo.jpg"
     return isSameKind // unlike a raw photo and its JPEG
         && (isNamedAfter(copy, file, edited)
-            || (!hasSameContent(file, edited) && file.shot().hasDateOf(edited.shot())
-                && isBackupName(copy.name())));
+            || (!hasSameContent(file, edited) && isBackupName(copy.name())
+                && (file.shot().hasDateOf(edited.shot())
+                    || (endOf(copy.name()) != endOf(file.name()) && showTheSame(file, edited)))));
 }
 
 bool isNamedAfter(const ComparedItem &backup, const ComparedItem &file, const ComparedItem &edited)

@@ -273,9 +273,11 @@ bool FileMatches::wereRenumbered(const ComparedItem &scan)
 {
     int count = 0, known = 0;
     for (const quint32 id : scan.version->contents(scan->parent)) {
-        const ComparedItem other = scan.version->item(id);
+        const ComparedItem other = scan.version->item(id), partner = m_scans->partnerOf(other);
+        if (partner && partner == m_folders.inItsPlace(other))
+            continue;
         count += m_scans->contain(other);
-        known += bool(m_scans->partnerOf(other));
+        known += bool(partner);
     }
     return known > 1 && 2 * known > count;
 }

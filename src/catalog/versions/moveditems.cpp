@@ -150,7 +150,8 @@ bool MovedItems::Comparison::hasTakenNameOf(const ComparedItem &before, const Co
     if (!moved || moved == now || hasSameContent(before, now) || isNameOfBackup(moved.name(), before.name()))
         return false;
     return hasSameContent(before, moved) ? before.isItself(moved)
-                                         : !ScanMatches({before}, {now}).areSurelySame(before, now);
+                                         : !before.shot().hasDateOf(now.shot())
+            && !ScanMatches({before}, {now}).areSurelySame(before, now);
 }
 
 ComparedItem MovedItems::Comparison::closestOrInPlace(const ComparedItem &before)

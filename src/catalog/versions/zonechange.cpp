@@ -78,6 +78,9 @@ std::optional<ItemData> inCurrentZone(const ItemData &before, const CurrentRecor
     ItemData found = before;
     for (quint64 index = 0; index < before.count(); ++index) {
         ItemRecord item = *before.recordAt(index);
+        const std::optional<ItemRecord> now = current(item);
+        if (now && now->created == item.created && now->modified == item.modified)
+            continue; // cataloged since
         item.created = shifted(item.created);
         item.modified = shifted(item.modified);
         if (memSetItem(found.items, index, &item))

@@ -141,7 +141,7 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
             entry.contents->isNew = true;
     }
     std::erase_if(folder.entries, [](const FoundEntry &entry) {
-        return entry.record.id && entry.isPlainFile && entry.formerItem && !entry.isDoubtful;
+        return entry.record.id && entry.isPlainFile && entry.formerItem == entry.record.id && !entry.isDoubtful;
     });
     const std::vector<quint32> missing = known.left();
     const bool isEmptied = folder.level > m_top->level && folder.entries.empty() && folder.leftOut.empty()
