@@ -154,6 +154,29 @@ TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogOfTheDisk)
     }
 }
 
+TEST_F(SidecarsLeftBehind, StayIfTheirFilmWasDeletedAndTheNextOneMovesToAnotherCatalog)
+{
+    for (const int number : {1, 2}) {
+        const QString path = QString("Pictures/%1.mp4").arg(number);
+        bench.write(path);
+        madeByFfmpeg(bench.path(path), QString("-f lavfi -i testsrc=d=%1:s=64x48").arg(number));
+    }
+    bench.write("Pictures/1.xmp", xmpWithRating(5));
+    bench.write("Pictures/stays.txt");
+    bench.write("Videos/any.txt");
+    const CatalogRef pictures = bench.catalog(bench.request("Pictures")),
+                     videos = bench.catalog(bench.request("Videos"));
+    QFile::remove(bench.path("Pictures/1.mp4"));
+    bench.move("Pictures/2.mp4", "Pictures/1.mp4");
+    ASSERT_EQ(bench.update(pictures).result, 0);
+    EXPECT_EQ(rating(pictures, "1.mp4"), 0);
+    bench.move("Pictures/1.mp4", "Videos/1.mp4");
+    for (const CatalogRef &catalog : {pictures, videos})
+        ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(rating(videos, "1.mp4"), 0);
+    EXPECT_EQ(sidecars(), QStringList("Pictures/1.xmp"));
+}
+
 TEST_F(SidecarsLeftBehind, FollowTheirFilesAfterAnUpdate)
 {
     const struct {

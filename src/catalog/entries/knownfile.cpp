@@ -77,8 +77,8 @@ QHash<quint32, QByteArray> leftSidecarsOf(const std::vector<quint32> &files, con
     QHash<quint32, QByteArray> found;
     for (const quint32 id : files) {
         const ItemReader file(catalog, id);
-        if (!file || !file.hasFlag(ItemFlag::HasMetadata))
-            continue;
+        if (!file || !file.hasFlag(ItemFlag::HasMetadata) || !file.field(leftSidecarsField).isEmpty())
+            continue; // those beside it may be another file's
         const FolderOfSidecars &folder =
             folders.try_emplace(file.parent(), catalog, file.parent()).first->second;
         const QByteArray known = file.details().data(knownSidecars);
