@@ -14,7 +14,8 @@ from updates.rounds import ZONES, Fault, counts
 
 ALBUMS = 7  # a photo is in those whose bits are in its number, so the albums tell which photo they mean
 COPYING = 3  # seconds, after which a file that changes its name or attributes is no longer a new one
-MONTH = 30 * 86_400
+DAY = 86_400
+MONTH = 30 * DAY
 
 
 class Round(rounds.Round):
@@ -203,8 +204,12 @@ class Round(rounds.Round):
     def go_elsewhere(self):
         self.do("travel", self.dice.choice(ZONES))
 
+    def wait(self, seconds):
+        self.calendar.advance(seconds)
+
     def play(self):
-        """Returns what is wrong after an update."""
+        """Returns what is wrong after an update. Most updates are a day or so apart, but people also repeat them at
+        once, when new files can still have the date of older ones."""
         events = {self.rename: 4, self.renumber: 4, self.exchange_files: 4, self.exchange_namesakes: 4,
                   self.exchange_folders: 3, self.move_folder: 2, self.move_file: 4, self.move_over: 2, self.remove: 2,
                   self.copy_file: 2, self.replace: 4, self.add: 1, self.write_metadata: 4, self.write_all: 3,
@@ -212,6 +217,8 @@ class Round(rounds.Round):
         self.fill()
         self.do("catalog")
         for _ in range(3):
+            if self.dice.randrange(3):
+                self.do("wait", DAY)
             for event in self.dice.choices([*events], [*events.values()], k=self.dice.randrange(1, 7)):
                 if self.disk.shown:
                     event()
