@@ -12,10 +12,7 @@ static int storeDetails(ItemData &data, ItemRecord item, const ItemDetails &deta
 {
     const QByteArray field = details.encode();
     item.flags |= ItemFlag::HasDetails;
-    quint64 index = 0;
-    int error = memGetItemIndexFromID(data.items, item.id, &index);
-    if (!error)
-        error = memSetItem(data.items, index, &item);
+    const int error = memSetItemWithSameID(data.items, &item);
     return error ? error
                  : memChangeFlexData(
                      data.fields, item.id, ItemField::Details, quint64(field.size()), field.constData());

@@ -53,11 +53,9 @@ std::vector<quint32> subtree(const CatalogSnapshot &catalog, quint32 item)
 
 int removeRecord(ItemData &data, quint32 item)
 {
-    quint64 index = 0;
-    const int error = memGetItemIndexFromID(data.items, item, &index);
     memDeleteAllFlexData(data.fields, item);
     data.highestUsedID = std::max(data.highestUsedID, item);
-    return error ? error : memDeleteOneItem(data.items, index);
+    return memDeleteItemWithID(data.items, item);
 }
 
 int removeSubtree(Catalog::Edit &edit, const CatalogSnapshot &before, quint32 item)

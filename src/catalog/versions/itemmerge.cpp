@@ -219,7 +219,7 @@ void ItemMerge::annotate(quint32 place, quint32 before)
     if (!(record.flags & ItemFlag::Label))
         record.flags |= old.flags & ItemFlag::Label;
     record.flags |= old.flags & (ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
-    store(record);
+    memSetItemWithSameID(m_result.items, &record);
 }
 
 void ItemMerge::changeFolder(const Change &change)
@@ -255,7 +255,7 @@ void ItemMerge::changeRecord(const Change &change, quint32 place)
         record.type = mergeValue(base.type, newer.type, older.type);
         record.setSize(size);
     }
-    store(record);
+    memSetItemWithSameID(m_result.items, &record);
 }
 
 void ItemMerge::changeFields(const Change &change, quint32 place)
@@ -298,7 +298,7 @@ void ItemMerge::changeFields(const Change &change, quint32 place)
         if (merged.value(field) != theirs.value(field))
             record.flags = merged.contains(field) ? record.flags | flag : record.flags & ~flag;
     }
-    store(record);
+    memSetItemWithSameID(m_result.items, &record);
 }
 
 // Returns the item's new ID.
@@ -316,7 +316,7 @@ quint32 ItemMerge::move(quint32 place, quint32 folder)
     if (folder > place)
         return renumber(place, folder);
     record.parent = folder;
-    store(record);
+    memSetItemWithSameID(m_result.items, &record);
     return place;
 }
 
@@ -332,9 +332,7 @@ quint32 ItemMerge::renumber(quint32 place, quint32 folder)
         memAddFlexDataAtEnd(
             m_result.fields, record.id, value.key(), quint64(value->size()), value->constData());
     memDeleteAllFlexData(m_result.fields, place);
-    quint64 index;
-    if (memGetItemIndexFromID(m_result.items, place, &index) == 0)
-        memDeleteOneItem(m_result.items, index);
+    memDeleteItemWithID(m_result.items, place);
     memAppendItem(m_result.items, &record);
 
     if (record.isFolder()) {
@@ -364,9 +362,7 @@ void ItemMerge::removeAll()
             continue;
         const ItemRecord record = *found;
         const qint64 size = record.isFolder() ? 0 : qint64(record.size());
-        quint64 index;
-        if (memGetItemIndexFromID(m_result.items, place, &index) == 0)
-            memDeleteOneItem(m_result.items, index);
+        memDeleteItemWithID(m_result.items, place);
         memDeleteAllFlexData(m_result.fields, place);
         addToFolders(record.parent, -size, -1);
     }
@@ -392,13 +388,6 @@ bool ItemMerge::staysWhereTheyMovedIt(quint32 item) const
     return now && now->parent != (folder ? m_find(folder) : 0);
 }
 
-void ItemMerge::store(const ItemRecord &record)
-{
-    quint64 index;
-    if (memGetItemIndexFromID(m_result.items, record.id, &index) == 0)
-        memSetItem(m_result.items, index, &record);
-}
-
 void ItemMerge::addToFolders(quint32 folder, qint64 size, int children)
 {
     for (int depth = 0; folder != 0 && depth < deepest; ++depth) {
@@ -409,7 +398,7 @@ void ItemMerge::addToFolders(quint32 folder, qint64 size, int children)
         record.setSize(quint64(qMax(qint64(0), qint64(record.size()) + size)));
         if (depth == 0)
             record.type = quint32(qMax(0, int(record.type) + children));
-        store(record);
+        memSetItemWithSameID(m_result.items, &record);
         folder = record.parent;
     }
 }

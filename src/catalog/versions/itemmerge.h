@@ -44,7 +44,6 @@ private:
     bool staysWhereTheyMovedIt(quint32 item) const;
 
     std::optional<quint32> folderFor(quint32 item); // finds a folder of `mine` in the result
-    void store(const ItemRecord &record);
     void addToFolders(quint32 folder, qint64 size, int children);
     bool liesIn(quint32 folder, quint32 item) const;
     void lose(const ItemData &data, quint32 item);

@@ -133,11 +133,7 @@ int ItemFollower::makeNewVersion()
     }
     std::ranges::sort(removed, std::greater()); // backward, so that little data must be moved
     for (const quint32 item : removed) {
-        quint64 index = 0;
-        int error = memGetItemIndexFromID(m_now.items, item, &index);
-        if (!error)
-            error = memDeleteOneItem(m_now.items, index);
-        if (error)
+        if (const int error = memDeleteItemWithID(m_now.items, item))
             return error;
     }
     for (size_t i = 0; i < all().size(); ++i) {

@@ -217,6 +217,22 @@ int memGetItemIndexFromID(const dynArray &array, quint32 id, quint64 *index)
     return result;
 }
 
+int memSetItemWithSameID(dynArray &array, const void *item)
+{
+    quint32 id;
+    memcpy(&id, item, sizeof id);
+    quint64 index = 0;
+    const int error = memGetItemIndexFromID(array, id, &index);
+    return error ? error : memSetItem(array, index, item);
+}
+
+int memDeleteItemWithID(dynArray &array, quint32 id)
+{
+    quint64 index = 0;
+    const int error = memGetItemIndexFromID(array, id, &index);
+    return error ? error : memDeleteOneItem(array, index);
+}
+
 int memGetItemByUnsortedID(const dynArray &array, quint32 id, const void **item)
 {
     if (memGetItemCount(array) == 0)

@@ -41,6 +41,8 @@ quint64 memGetAllocatedAmount(const dynArray &array);
 // If the ID is missing, returns Result::NotFound and sets `index` to the last item with a lower ID, or to 0.
 int memGetItemIndexFromID(const dynArray &array, quint32 id, quint64 *index);
 int memGetItemBySortedID(const dynArray &array, quint32 id, const void **item);
+int memSetItemWithSameID(dynArray &array, const void *item);
+int memDeleteItemWithID(dynArray &array, quint32 id);
 int memGetItemByUnsortedID(const dynArray &array, quint32 id, const void **item);
 
 int memCopyDynArray(const dynArray &source, dynArray &target);
