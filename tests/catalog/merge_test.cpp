@@ -517,7 +517,6 @@ TEST(MovedItems, FindsARawPhotoThatWasRenamedWithItsEditedJpeg)
     EXPECT_EQ(moved.find(2), 2u);
 }
 
-// As in catalogs that were damaged by an old version.
 TEST(TimeZone, ChangesOnlyDatesThatWereStoredBeforeTheTrip)
 {
     constexpr TMTime hour = 60;
@@ -538,6 +537,7 @@ TEST(TimeZone, ChangesOnlyDatesThatWereStoredBeforeTheTrip)
     EXPECT_EQ(updated, before.record(isNew)->created + hour);
 }
 
+// As in catalogs that were damaged by an old version.
 TEST(Merge, IgnoresFilesWithoutAFolder)
 {
     constexpr quint32 folder = 1, file = 2, missing = 99;

@@ -531,6 +531,10 @@ const std::vector<Case> &paperwork()
             "sheet$i.jpg; done; "
             "rm sheet4.jpg",
             {{"sheet1.jpg", "sheet2.jpg"}, {"sheet2.jpg", "sheet3.jpg"}, {"sheet3.jpg", "sheet4.jpg"}}},
+        {"all scans were straightened, one was deleted, and only the last one renumbered",
+            {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg"},
+            "rm sheet3.jpg; mv sheet4.jpg sheet3.jpg; mogrify -background white -rotate 3 sheet*.jpg",
+            {{"sheet1.jpg", "sheet1.jpg"}, {"sheet2.jpg", "sheet2.jpg"}, {"sheet3.jpg", "sheet4.jpg"}}},
         {"scans were turned, the last one was deleted, and a new one inserted",
             {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg"},
             "mogrify -rotate 90 sheet*.jpg; mv sheet3.jpg sheet4.jpg; convert ../new.jpg -strip sheet3.jpg",

@@ -269,13 +269,13 @@ static bool isScan(const ComparedItem &file)
 
 // Whether people have edited and renumbered the scans of this folder. Then most of them have a partner, while
 // new ones look like an old one only by chance.
-bool FileMatches::wereRenumbered(const ComparedItem &scan)
+bool FileMatches::wereRenumbered(const ComparedItem &before, const ComparedItem &now)
 {
     int count = 0, known = 0;
-    for (const quint32 id : scan.version->contents(scan->parent)) {
-        const ComparedItem other = scan.version->item(id), partner = m_scans->partnerOf(other);
-        if (partner && partner == m_folders.inItsPlace(other))
-            continue;
+    for (const quint32 id : now.version->contents(now->parent)) {
+        const ComparedItem other = now.version->item(id), partner = m_scans->partnerOf(other);
+        if (partner && partner == m_folders.inItsPlace(other) && partner->parent != before->parent)
+            continue; // it says nothing about a scan that may have come from another folder
         count += m_scans->contain(other);
         known += bool(partner);
     }
@@ -304,7 +304,7 @@ ComparedItem FileMatches::editedScan(const ComparedItem &scan)
 bool FileMatches::isSamePage(const ComparedItem &scan, const ComparedItem &edited)
 {
     return scan.name() == edited.name() || m_scans->areSurelySame(scan, edited)
-        || wereRenumbered(scan.version->isBefore() ? edited : scan);
+        || (scan.version->isBefore() ? wereRenumbered(scan, edited) : wereRenumbered(edited, scan));
 }
 
 // A picture that was changed a lot may look more like another one now, but that has its own successor.

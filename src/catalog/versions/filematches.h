@@ -35,7 +35,7 @@ private:
     void removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file);
     QList<quint32> editedFiles(ComparedVersion &version, const QByteArray &lastingFact);
     const ScanMatches &scans(ComparedVersion &version);
-    bool wereRenumbered(const ComparedItem &scan);
+    bool wereRenumbered(const ComparedItem &before, const ComparedItem &now);
     ComparedItem editedScan(const ComparedItem &scan);
     bool isSamePage(const ComparedItem &scan, const ComparedItem &edited);
     bool isOtherScan(const ComparedItem &before, const ComparedItem &now);
