@@ -149,9 +149,11 @@ bool MovedItems::Comparison::hasTakenNameOf(const ComparedItem &before, const Co
     const ComparedItem moved = m_files.closest(before);
     if (!moved || moved == now || hasSameContent(before, now) || isNameOfBackup(moved.name(), before.name()))
         return false;
-    return hasSameContent(before, moved) ? before.isItself(moved)
-                                         : !before.shot().hasDateOf(now.shot())
-            && !ScanMatches({before}, {now}).areSurelySame(before, now);
+    if (hasSameContent(before, moved))
+        return before.isItself(moved);
+    const bool isCopy = before->size() == moved->size(); // with a new modification date
+    return !(isCopy && before.shot().hasDateOf(now.shot()))
+        && !ScanMatches({before}, {now}).areSurelySame(before, now);
 }
 
 ComparedItem MovedItems::Comparison::closestOrInPlace(const ComparedItem &before)
