@@ -320,6 +320,33 @@ TEST_F(SidecarsLeftBehind, FollowAlthoughTheyAreNew)
     }
 }
 
+// The catalog doesn't list the sidecars that it has written until their folder is updated.
+TEST_F(SidecarsLeftBehind, AreNotReadAgainForExchangedFilmsAfterTheirFolderWasUpdated)
+{
+    for (const int number : {1, 2}) {
+        const QString film = QString("a/%1.mp4").arg(number);
+        bench.write(film);
+        madeByFfmpeg(bench.path(film), QString("-f lavfi -i testsrc=d=%1:s=64x48").arg(number));
+    }
+    const CatalogRef catalog = bench.catalog();
+    for (const int number : {1, 2}) {
+        ItemChange change;
+        change.rating = number;
+        change.comment = "a film";
+        const quint32 item = recordAt(catalog, QString("a/%1.mp4").arg(number)).id;
+        ASSERT_EQ(changeItem(*VextalItem::itemWithCatItem(catalog->id(), item), change), Result::Ok);
+    }
+    bench.move("a/1.mp4", "a/3.mp4");
+    bench.move("a/2.mp4", "a/1.mp4");
+    bench.move("a/3.mp4", "a/2.mp4");
+    for (const Updating how : {Updating::OldFolder, Updating::Whole}) {
+        update(catalog, how);
+        EXPECT_EQ(rating(catalog, "a/1.mp4"), 2);
+        EXPECT_EQ(rating(catalog, "a/2.mp4"), 1);
+    }
+    UndoManager::singleton().removeAllActions(qApp);
+}
+
 // The JPEG didn't use the sidecar before, so it doesn't get it now, whether it stays or moves along.
 TEST_F(SidecarsLeftBehind, BelongToTheRawPhotoAndNotToItsJpeg)
 {

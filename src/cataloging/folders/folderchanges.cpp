@@ -34,7 +34,7 @@ static FolderChanges compareFolder(const ScanSource &source, const CatalogSnapsh
     const auto isOtherFolder = [&] {
         return isExchanged(ItemReader(catalog, folder.id), fileNameText(folder.path));
     };
-    if (names.result || (areAllKnown && (!names.mayHaveExchangedFiles || isOtherFolder())))
+    if (names.result || (areAllKnown && (!names.haveChanged || isOtherFolder())))
         return changes;
     changes.inAlbums = itemsInAlbums(catalog.catalog()->id(), progress);
     const QSet<quint32> missed = changes.inAlbums + mayHaveLeftSidecars(catalog, names);

@@ -26,12 +26,6 @@ bool isOtherFolder(const ItemRecord &before, const ItemRecord &now)
         && !zoneShiftBetween(before.created, now.created);
 }
 
-bool hasSeveralFiles(const CatalogSnapshot &catalog, quint32 folder)
-{
-    const auto isFile = [&](quint32 child) { return !catalog.data().record(child)->isFolder(); };
-    return std::ranges::count_if(catalog.children(folder), isFile) > 1;
-}
-
 // Several threads compare the folders. The thread that waits for them puts the results in order.
 class Comparison {
 public:
@@ -141,7 +135,8 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
             entry.contents->isNew = true;
     }
     std::erase_if(folder.entries, [](const FoundEntry &entry) {
-        return entry.record.id && entry.isPlainFile && entry.formerItem == entry.record.id && !entry.isDoubtful;
+        return entry.record.id && entry.isPlainFile && entry.formerItem == entry.record.id
+            && !entry.isDoubtful;
     });
     const std::vector<quint32> missing = known.left();
     const bool isEmptied = folder.level > m_top->level && folder.entries.empty() && folder.leftOut.empty()
@@ -153,8 +148,7 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
     if (folder.previous && !folder.isNew) {
         constexpr qint64 nanoseconds = 1'000'000'000;
         m_dates.insert(*folder.previous, listing.changed);
-        m_differences.mayHaveExchangedFiles |=
-            listing.changed / nanoseconds >= m_lastUpdate && hasSeveralFiles(catalog, *folder.previous);
+        m_differences.haveChanged |= listing.changed / nanoseconds >= m_lastUpdate;
     }
 }
 

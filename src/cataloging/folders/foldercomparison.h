@@ -53,7 +53,7 @@ struct FolderDifferences {
     std::vector<quint32> missing; // without their contents
     std::vector<quint32> emptied; // subfolders that had items and are empty now
     std::vector<UnreadPath> unread;
-    bool mayHaveExchangedFiles = false; // a folder with several files has changed since the last update
+    bool haveChanged = false; // since the last update, so files may have replaced others
     QHash<quint32, qint64> dates; // when the folders last changed; see platform::FolderListing
 };
 

@@ -115,8 +115,11 @@ void ItemFollower::describeFound(FolderChanges &changes, const QSet<quint32> &st
             isAdded[size_t(at)] = true;
     }
     QSet<QByteArray> readSidecars; // together with their files
+    QSet<quint32> copied; // to other folders, where the next update knows their copies only by what they were
     for (size_t i = 0; i < all().size(); ++i) {
         const FoundItem &file = all()[i];
+        if (isOutside(file.path))
+            copied.insert(m_originals.value(idOf(i)));
         if (isAdded[i] && file.thumbnail) {
             for (const QByteArray &path :
                 sidecarNames(sidecarKey(file.path), file.item.record, m_source.settings))
@@ -132,13 +135,17 @@ void ItemFollower::describeFound(FolderChanges &changes, const QSet<quint32> &st
         if (isAdded[i]) {
             places[i] = qsizetype(changes.added.size());
             annotateCopy(i, item);
-            if (isSidecarName(all()[i].name()) && !readSidecars.contains(sidecarKey(all()[i].path)))
+            if (isSidecarName(all()[i].name()) && !readSidecars.contains(sidecarKey(all()[i].path))
+                && !(m_version
+                    && m_version->leftSidecars().isReadButNotListed(
+                        all()[i].path, all()[i].item.record.parent)))
                 markForReading(item);
             changes.added.push_back(item);
         } else if (follows(i)) {
             changes.moved.push_back(
                 {ownerOf(i), item.record.parent, item.newFolder, all()[i].name(), noteOfLeftSidecars(i)});
-            noteEdited(ownerOf(i), all()[i], changes);
+            if (!copied.contains(ownerOf(i)))
+                noteEdited(ownerOf(i), all()[i], changes);
             if (all()[i].isOpen && !hasContents[i] && !m_catalog.children(ownerOf(i)).empty())
                 changes.emptied.push_back(ownerOf(i));
         }

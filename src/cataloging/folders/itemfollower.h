@@ -48,6 +48,7 @@ private:
     bool isAnotherFile(const FoundItem &file, quint32 id) const;
     std::vector<size_t> filesToRead() const;
     bool readAll(const std::vector<size_t> &files, Progress &progress);
+    bool hasNewFile(const FoundItem &file) const;
     bool mayComeFromElsewhere(const Progress &progress) const;
     bool wasInside(quint32 item) const;
     QSet<quint32> takeUncertain(FolderChanges &changes);

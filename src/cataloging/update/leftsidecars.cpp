@@ -220,13 +220,20 @@ bool LeftSidecars::isAsKnown(const ItemRecord &file, const QString &sidecar) con
 bool LeftSidecars::isOfAnother(const ItemRecord &file, const QString &sidecar, quint32 folderBefore) const
 {
     platform::FileId now;
-    const QByteArray key = sidecarKey(keyOfDiskName(fileSystemPath(sidecar.section('/', -1))));
-    if (platform::fileId(fileSystemPath(sidecar), &now) != 0
+    const QByteArray path = fileSystemPath(sidecar),
+                     key = sidecarKey(keyOfDiskName(fileSystemPath(sidecar.section('/', -1))));
+    if (platform::fileId(path, &now) != 0
         || (folderBefore == file.parent && sidecarNamesOf(file).contains(key)))
         return false;
     const ItemRecord *listed = m_items.sidecar(folderBefore, key);
-    return (listed && isUnchanged(*listed, now))
-        || isAmong(unlistedSidecars().value({folderBefore, key}), now);
+    return (listed && isUnchanged(*listed, now)) || isReadButNotListed(path, folderBefore);
+}
+
+bool LeftSidecars::isReadButNotListed(const QByteArray &path, quint32 folder) const
+{
+    platform::FileId now;
+    const QByteArray key = sidecarKey(keyOfDiskName(path.sliced(path.lastIndexOf('/') + 1)));
+    return platform::fileId(path, &now) == 0 && isAmong(unlistedSidecars().value({folder, key}), now);
 }
 
 const LeftSidecars::Unlisted &LeftSidecars::unlistedSidecars() const

@@ -31,6 +31,9 @@ public:
     QByteArray noteFor(const ItemRecord &file, const Identity &now, const QByteArray &path,
         quint32 folderBefore, const QByteArray &oldFolder) const;
 
+    // Whether the catalog knows what is in this sidecar, although it doesn't list it.
+    bool isReadButNotListed(const QByteArray &path, quint32 folder) const;
+
 private:
     struct Moved {
         quint32 before, now;
