@@ -40,35 +40,37 @@ std::vector<Scan> read(const std::vector<ComparedItem> &items)
 }
 }
 
-// A scan and its parts are reduced by the same factor. Those of similar size share one, which saves time.
+// A scan and its parts are reduced by the same factor. Those of similar size share one, which saves time. The
+// whole scan may also have been resized.
 ScanMatches::ScanMatches(const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now)
 {
     if (before.empty() || now.empty() || before.size() > most || now.size() > most)
         return;
     const std::vector<Scan> former = read(before), current = read(now);
     const int largest = former.empty() ? 0 : std::ranges::max_element(former, {}, &Scan::side)->side;
-    const auto reduced = [](const Scan &scan, int angle, double reduction) {
-        const QSize size = (QSizeF(scan.size) / reduction).toSize();
-        return GrayPicture(
-            scan.picture.transformed(QTransform().rotate(angle)), angle % 180 ? size.transposed() : size);
-    };
     std::vector<GrayPicture> wholes(former.size());
     std::vector<double> reductions(former.size());
     onAllCores(former.size(), [&](size_t i) {
         const unsigned timesSmaller = std::bit_floor(unsigned(largest / former[i].side));
         reductions[i] = double(largest) / timesSmaller / GrayPicture::longestSide;
-        wholes[i] = reduced(former[i], 0, reductions[i]);
+        wholes[i] = GrayPicture(former[i].picture, (QSizeF(former[i].size) / reductions[i]).toSize());
     });
     std::vector<std::vector<double>> likeness(current.size(), std::vector<double>(former.size()));
     onAllCores(current.size(), [&](size_t i) {
         for (const int angle : {0, 90, 180, 270}) {
-            QHash<double, GrayPicture> pictures; // by their reduction
+            const QImage turned = current[i].picture.transformed(QTransform().rotate(angle));
+            const QSizeF size = angle % 180 ? current[i].size.transposed() : current[i].size;
+            std::map<std::pair<int, int>, GrayPicture> pictures; // by their size
             for (size_t other = 0; other < wholes.size(); ++other) {
-                GrayPicture &turned = pictures[reductions[other]];
-                if (turned.size().isEmpty())
-                    turned = reduced(current[i], angle, reductions[other]);
-                likeness[i][other] = std::max(
-                    {likeness[i][other], turned.likenessIn(wholes[other]), wholes[other].likenessIn(turned)});
+                const QSize part = (size / reductions[other]).toSize(),
+                            whole = part.scaled(wholes[other].size(), Qt::KeepAspectRatio);
+                for (const QSize &possible : part == whole ? std::vector{part} : std::vector{part, whole}) {
+                    GrayPicture &picture = pictures[{possible.width(), possible.height()}];
+                    if (picture.size().isEmpty())
+                        picture = GrayPicture(turned, possible);
+                    likeness[i][other] = std::max({likeness[i][other], picture.likenessIn(wholes[other]),
+                        wholes[other].likenessIn(picture)});
+                }
             }
         }
     });
