@@ -989,6 +989,31 @@ TEST(MissingFile, KeepsItsCommentIfItComesBackAndIsEdited)
     }
 }
 
+// Most programs write a new file when they save.
+TEST(UpdatedFolder, DoesNotAskAboutFilesElsewhereIfAFileInItWasEdited)
+{
+    const ModelServices services;
+    Workbench bench;
+    bench.write("a/letter.txt", "Dear");
+    bench.write("b/notes.txt", "notes");
+    bench.write("b/stays.txt", "text");
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "a/letter.txt", 1);
+    annotate(catalog, "b/notes.txt", 2);
+    setUpdated(catalog, -60);
+    bench.move("b/notes.txt", "../notes.txt");
+    for (const char *other : {"c/notes.txt", "d/notes.txt"})
+        bench.write(other, "other notes");
+    bench.write("a/new.txt", "Dear all");
+    ASSERT_TRUE(QFile::remove(bench.path("a/letter.txt")));
+    bench.move("a/new.txt", "a/letter.txt");
+    const quint32 folder = recordAt(catalog, "a/").id;
+    ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatItem(catalog->id(), folder)), Result::Ok);
+    EXPECT_EQ(bench.alerts.size(), 0u);
+    EXPECT_EQ(annotation(catalog, "a/letter.txt"), 1);
+    EXPECT_EQ(annotation(catalog, "b/notes.txt"), 2);
+}
+
 // The files that may not be changed if the shell script runs after they were cataloged.
 static QStringList refusedAfter(const char *script, Workbench &bench)
 {

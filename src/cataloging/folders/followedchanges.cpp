@@ -34,7 +34,7 @@ QSet<quint32> ItemFollower::takeUncertain(FolderChanges &changes)
         if (m_heirs.contains(item) || !isValued(item))
             continue;
         const bool isUnclear = m_moved && m_moved->isUnclear(item);
-        if (isUnclear)
+        if (isUnclear && wasInside(item))
             changes.unclear.push_back(item);
         if (isUnclear || m_areMoving)
             uncertain << item;
