@@ -570,6 +570,11 @@ const std::vector<Case> &paperwork()
             {"1.txt", "Bills/blank.jpg", "page3.jpg"},
             "mv Bills/blank.jpg 'Bills/blank old.jpg'; convert page3.jpg -quality 80 Bills/new.jpg",
             {{"1.txt", "1.txt"}, {"Bills/blank old.jpg", "Bills/blank.jpg"}, {"page3.jpg", "page3.jpg"}}},
+        {"a scan was filed away in a new folder and cropped, and the next one got its name",
+            {"Bills/sheet1.jpg", "2.txt"},
+            "mkdir Bills/May; convert Bills/sheet1.jpg -crop 560x420+40+30 +repage Bills/May/sheet1.jpg; "
+            "rm Bills/sheet1.jpg; convert ../new.jpg -strip Bills/sheet1.jpg",
+            {{"Bills/May/sheet1.jpg", "Bills/sheet1.jpg"}, {"2.txt", "2.txt"}}},
         {"a scan was made smaller, and the others were deleted",
             {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg", "5.txt"},
             "mogrify -resize 50% sheet1.jpg; rm sheet2.jpg sheet3.jpg sheet4.jpg",

@@ -257,7 +257,7 @@ const ScanMatches &FileMatches::scans(ComparedVersion &version)
         for (std::vector<ComparedItem> *scans : {&before, &now})
             std::erase_if(*scans,
                 [&](const ComparedItem &scan) { return areTooMany && !folders.contains(scan.folder()); });
-        m_scans.emplace(before, now);
+        m_scans.emplace(before, now, m_folders);
     }
     return *m_scans;
 }

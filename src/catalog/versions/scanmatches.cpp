@@ -1,10 +1,10 @@
 #include "catalog/versions/scanmatches.h"
 
+#include "catalog/versions/foldermatches.h"
 #include "core/base/parallel.h"
 #include "core/formats/graypicture.h"
 #include "core/formats/imagedata.h"
 
-#include <QThread>
 #include <QTransform>
 
 namespace {
@@ -16,21 +16,12 @@ struct Scan {
     int side = 0; // the longest one
 };
 
-void onAllCores(size_t count, const std::function<void(size_t)> &work)
-{
-    const size_t parts = std::min(count, size_t(QThread::idealThreadCount()));
-    runInParallel(parts, [&](size_t part) {
-        for (size_t i = part; i < count; i += parts)
-            work(i);
-    });
-}
-
 std::vector<Scan> read(const std::vector<ComparedItem> &items)
 {
     std::vector<Scan> scans;
     for (const ComparedItem &item : items)
         scans.push_back({item, item.picture()});
-    onAllCores(scans.size(), [&](size_t i) {
+    runForEach(scans.size(), [&](size_t i) {
         scans[i].picture = imageFromData(scans[i].thumbnail, 2 * GrayPicture::longestSide);
         scans[i].size = scans[i].item.shot().size;
         scans[i].side = std::max(scans[i].size.width(), scans[i].size.height());
@@ -40,9 +31,10 @@ std::vector<Scan> read(const std::vector<ComparedItem> &items)
 }
 }
 
-// A scan and its parts are reduced by the same factor. Those of similar size share one, which saves time. The
-// whole scan may also have been resized.
-ScanMatches::ScanMatches(const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now)
+// A scan and its parts are reduced by the same factor. Those of similar size share one, which saves time. In
+// its folder, the whole scan may also have been resized. Elsewhere, that's just a copy for the web.
+ScanMatches::ScanMatches(
+    const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now, FolderMatches &places)
 {
     if (before.empty() || now.empty() || before.size() > most || now.size() > most)
         return;
@@ -50,13 +42,16 @@ ScanMatches::ScanMatches(const std::vector<ComparedItem> &before, const std::vec
     const int largest = former.empty() ? 0 : std::ranges::max_element(former, {}, &Scan::side)->side;
     std::vector<GrayPicture> wholes(former.size());
     std::vector<double> reductions(former.size());
-    onAllCores(former.size(), [&](size_t i) {
+    std::vector<ComparedItem> folders;
+    for (const Scan &scan : former)
+        folders.push_back(places.folderOf(scan.item));
+    runForEach(former.size(), [&](size_t i) {
         const unsigned timesSmaller = std::bit_floor(unsigned(largest / former[i].side));
         reductions[i] = double(largest) / timesSmaller / GrayPicture::longestSide;
         wholes[i] = GrayPicture(former[i].picture, (QSizeF(former[i].size) / reductions[i]).toSize());
     });
     std::vector<std::vector<double>> likeness(current.size(), std::vector<double>(former.size()));
-    onAllCores(current.size(), [&](size_t i) {
+    runForEach(current.size(), [&](size_t i) {
         for (const int angle : {0, 90, 180, 270}) {
             const QImage turned = current[i].picture.transformed(QTransform().rotate(angle));
             const QSizeF size = angle % 180 ? current[i].size.transposed() : current[i].size;
@@ -64,7 +59,9 @@ ScanMatches::ScanMatches(const std::vector<ComparedItem> &before, const std::vec
             for (size_t other = 0; other < wholes.size(); ++other) {
                 const QSize part = (size / reductions[other]).toSize(),
                             whole = part.scaled(wholes[other].size(), Qt::KeepAspectRatio);
-                for (const QSize &possible : part == whole ? std::vector{part} : std::vector{part, whole}) {
+                for (const QSize &possible : part == whole || folders[other].id() != current[i].item->parent
+                        ? std::vector{part}
+                        : std::vector{part, whole}) {
                     GrayPicture &picture = pictures[{possible.width(), possible.height()}];
                     if (picture.size().isEmpty())
                         picture = GrayPicture(turned, possible);

@@ -289,6 +289,10 @@ std::vector<size_t> ItemFollower::filesToRead() const
         if (isLost(item))
             lost.insert(suffixOf(nameBefore(item)));
     }
+    for (const FoundItem &file : all()) {
+        if (m_moved && file.replaced && hasNewFile(file))
+            missed.insert(suffixOf(file.name()));
+    }
     QSet<quint32> folders; // in which files have exchanged their names
     std::vector<size_t> files, maybe;
     for (size_t i = 0; i < all().size(); ++i) {

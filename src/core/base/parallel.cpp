@@ -1,6 +1,7 @@
 #include "core/base/parallel.h"
 
 #include <algorithm>
+#include <atomic>
 #include <thread>
 #include <vector>
 
@@ -25,4 +26,14 @@ void runInStretches(size_t pieces, const std::function<void(size_t, size_t, size
     const size_t parts = parallelParts(pieces);
     runInParallel(
         parts, [&](size_t part) { work(part, pieces * part / parts, pieces * (part + 1) / parts); });
+}
+
+void runForEach(size_t pieces, const std::function<void(size_t)> &work)
+{
+    std::atomic<size_t> next = 0;
+    const size_t cores = std::max(1U, std::thread::hardware_concurrency());
+    runInParallel(std::min(pieces, cores), [&](size_t) {
+        for (size_t piece = next++; piece < pieces; piece = next++)
+            work(piece);
+    });
 }
