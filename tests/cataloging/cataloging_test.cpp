@@ -451,8 +451,9 @@ TEST(Cataloging, QuittingLeavesNoTraceOfAnUnfinishedRun)
     Workbench bench;
     writeAlbums(bench, 60);
     bench.answer = 1000; // not needed, since nothing may be asked
-    bench.beforeFolder([&](const QString &folder) {
-        while (folder == "album 9" && !hasQuit)
+    bench.beforeFolder([&](const QString &) { // so that quitting comes before the end
+        constexpr int milliseconds = 100;
+        for (int i = 0; i < milliseconds && !hasQuit; ++i)
             QThread::msleep(1);
         return 0;
     });
