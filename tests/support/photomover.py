@@ -15,6 +15,7 @@ from updates.rounds import ZONES, Fault, counts
 ALBUMS = 7  # a photo is in those whose bits are in its number, so the albums tell which photo they mean
 COPYING = 3  # seconds, after which a file that changes its name or attributes is no longer a new one
 DAY = 86_400
+MINUTES = 7 * 60  # files written exactly a day later could look like those of another time zone
 MONTH = 30 * DAY
 
 
@@ -218,7 +219,7 @@ class Round(rounds.Round):
         self.do("catalog")
         for _ in range(3):
             if self.dice.randrange(3):
-                self.do("wait", DAY)
+                self.do("wait", DAY + MINUTES)
             for event in self.dice.choices([*events], [*events.values()], k=self.dice.randrange(1, 7)):
                 if self.disk.shown:
                     event()
