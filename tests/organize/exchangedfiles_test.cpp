@@ -575,6 +575,13 @@ const std::vector<Case> &paperwork()
             "mkdir Bills/May; convert Bills/sheet1.jpg -crop 560x420+40+30 +repage Bills/May/sheet1.jpg; "
             "rm Bills/sheet1.jpg; convert ../new.jpg -strip Bills/sheet1.jpg",
             {{"Bills/May/sheet1.jpg", "Bills/sheet1.jpg"}, {"2.txt", "2.txt"}}},
+        {"a scan was straightened, and a small copy is beside it", {"sheet1.jpg", "2.txt"},
+            "convert sheet1.jpg -resize 50% web.jpg; mogrify -background white -rotate 3 sheet1.jpg",
+            {{"sheet1.jpg", "sheet1.jpg"}, {"2.txt", "2.txt"}}},
+        {"a scan was cropped and filed away, and a small copy stayed", {"Scans/sheet1.jpg", "Bills/2.txt"},
+            "convert Scans/sheet1.jpg -crop 560x420+40+30 +repage Bills/sheet1.jpg; "
+            "convert Scans/sheet1.jpg -resize 50% web.jpg; rm -r Scans",
+            {{"Bills/sheet1.jpg", "Scans/sheet1.jpg"}, {"Bills/2.txt", "Bills/2.txt"}}},
         {"a scan was made smaller, and the others were deleted",
             {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg", "5.txt"},
             "mogrify -resize 50% sheet1.jpg; rm sheet2.jpg sheet3.jpg sheet4.jpg",

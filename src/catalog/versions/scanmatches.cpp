@@ -31,8 +31,8 @@ std::vector<Scan> read(const std::vector<ComparedItem> &items)
 }
 }
 
-// A scan and its parts are reduced by the same factor. Those of similar size share one, which saves time. In
-// its folder, the whole scan may also have been resized. Elsewhere, that's just a copy for the web.
+// A scan and its parts are reduced by the same factor. Those of similar size share one, which saves time. The
+// whole scan may also have been resized, unless its name is new: then it's just a smaller copy.
 ScanMatches::ScanMatches(
     const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now, FolderMatches &places)
 {
@@ -42,9 +42,9 @@ ScanMatches::ScanMatches(
     const int largest = former.empty() ? 0 : std::ranges::max_element(former, {}, &Scan::side)->side;
     std::vector<GrayPicture> wholes(former.size());
     std::vector<double> reductions(former.size());
-    std::vector<ComparedItem> folders;
-    for (const Scan &scan : former)
-        folders.push_back(places.folderOf(scan.item));
+    std::vector<ComparedItem> inPlace; // of the new ones
+    for (const Scan &scan : current)
+        inPlace.push_back(places.inItsPlace(scan.item));
     runForEach(former.size(), [&](size_t i) {
         const unsigned timesSmaller = std::bit_floor(unsigned(largest / former[i].side));
         reductions[i] = double(largest) / timesSmaller / GrayPicture::longestSide;
@@ -59,9 +59,8 @@ ScanMatches::ScanMatches(
             for (size_t other = 0; other < wholes.size(); ++other) {
                 const QSize part = (size / reductions[other]).toSize(),
                             whole = part.scaled(wholes[other].size(), Qt::KeepAspectRatio);
-                for (const QSize &possible : part == whole || folders[other].id() != current[i].item->parent
-                        ? std::vector{part}
-                        : std::vector{part, whole}) {
+                const bool isPart = angle || part == whole || !inPlace[i];
+                for (const QSize &possible : isPart ? std::vector{part} : std::vector{part, whole}) {
                     GrayPicture &picture = pictures[{possible.width(), possible.height()}];
                     if (picture.size().isEmpty())
                         picture = GrayPicture(turned, possible);
