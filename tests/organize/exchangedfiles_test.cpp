@@ -588,7 +588,7 @@ const std::vector<Case> &paperwork()
             {{"sheet1.jpg", "sheet1.jpg"}, {"5.txt", "5.txt"}}},
         {"the first scan was deleted, and the others made smaller and renumbered",
             {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg", "5.txt"},
-            "mogrify -resize 50% sheet*.jpg; for i in 1 2 3; do mv sheet$((i + 1)).jpg sheet$i.jpg; done",
+            "mogrify -resize 45% sheet*.jpg; for i in 1 2 3; do mv sheet$((i + 1)).jpg sheet$i.jpg; done",
             {{"sheet1.jpg", "sheet2.jpg"}, {"sheet2.jpg", "sheet3.jpg"}, {"sheet3.jpg", "sheet4.jpg"},
                 {"5.txt", "5.txt"}}},
         {"a page that already had a copy was turned and renamed", {"blank.jpg", "blank copy.jpg"},

@@ -58,7 +58,7 @@ ScanMatches::ScanMatches(
             std::map<std::pair<int, int>, GrayPicture> pictures; // by their size
             for (size_t other = 0; other < wholes.size(); ++other) {
                 const QSize part = (size / reductions[other]).toSize(),
-                            whole = part.scaled(wholes[other].size(), Qt::KeepAspectRatio);
+                            whole = size.scaled(wholes[other].size(), Qt::KeepAspectRatio).toSize();
                 const bool isPart = angle || part == whole || !inPlace[i];
                 for (const QSize &possible : isPart ? std::vector{part} : std::vector{part, whole}) {
                     GrayPicture &picture = pictures[{possible.width(), possible.height()}];

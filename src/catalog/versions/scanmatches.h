@@ -4,9 +4,9 @@
 
 class FolderMatches;
 
-// Tells which scan is which after people have cropped, straightened, turned or brightened them. Pages of text
-// look so much alike that no fixed limit could tell whether two are the same. But the two that are most alike
-// nearly always are.
+// Tells which scan is which after people have cropped, resized, straightened, turned or brightened them.
+// Pages of text look so much alike that no fixed limit could tell whether two are the same. But the two that
+// are most alike nearly always are.
 class ScanMatches {
 public:
     static constexpr size_t most = 500; // comparing so many takes about a second
