@@ -14,9 +14,8 @@ from updates.rounds import ZONES, Fault, counts
 
 ALBUMS = 7  # a photo is in those whose bits are in its number, so the albums tell which photo they mean
 COPYING = 3  # seconds, after which a file that changes its name or attributes is no longer a new one
-DAY = 86_400
-MINUTES = 7 * 60  # files written exactly a day later could look like those of another time zone
-MONTH = 30 * DAY
+MONTH = 30 * 86_400
+ABOUT_A_DAY = 86_400 + 7 * 60  # files written exactly a day later could look like those of another time zone
 
 
 class Round(rounds.Round):
@@ -209,8 +208,8 @@ class Round(rounds.Round):
         self.calendar.advance(seconds)
 
     def play(self):
-        """Returns what is wrong after an update. Most updates are a day or so apart, but people also repeat them at
-        once, when new files can still have the date of older ones."""
+        """Returns what is wrong after an update. Most updates are about a day apart. The others follow at once, so new
+        files can have the same date as older ones."""
         events = {self.rename: 4, self.renumber: 4, self.exchange_files: 4, self.exchange_namesakes: 4,
                   self.exchange_folders: 3, self.move_folder: 2, self.move_file: 4, self.move_over: 2, self.remove: 2,
                   self.copy_file: 2, self.replace: 4, self.add: 1, self.write_metadata: 4, self.write_all: 3,
@@ -219,7 +218,7 @@ class Round(rounds.Round):
         self.do("catalog")
         for _ in range(3):
             if self.dice.randrange(3):
-                self.do("wait", DAY + MINUTES)
+                self.do("wait", ABOUT_A_DAY)
             for event in self.dice.choices([*events], [*events.values()], k=self.dice.randrange(1, 7)):
                 if self.disk.shown:
                     event()

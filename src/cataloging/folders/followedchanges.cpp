@@ -126,6 +126,11 @@ void ItemFollower::describeFound(FolderChanges &changes, const QSet<quint32> &st
                 readSidecars.insert(path);
         }
     }
+    const auto isUnreadSidecar = [&](const FoundItem &file) {
+        return isSidecarName(file.name()) && !readSidecars.contains(sidecarKey(file.path))
+            && !(m_version
+                && m_version->leftSidecars().isReadButNotListed(file.path, file.item.record.parent));
+    };
     for (size_t i = 0; i < all().size(); ++i) {
         AddedItem item = all()[i].item;
         if (item.newFolder >= 0) {
@@ -135,10 +140,7 @@ void ItemFollower::describeFound(FolderChanges &changes, const QSet<quint32> &st
         if (isAdded[i]) {
             places[i] = qsizetype(changes.added.size());
             annotateCopy(i, item);
-            if (isSidecarName(all()[i].name()) && !readSidecars.contains(sidecarKey(all()[i].path))
-                && !(m_version
-                    && m_version->leftSidecars().isReadButNotListed(
-                        all()[i].path, all()[i].item.record.parent)))
+            if (isUnreadSidecar(all()[i]))
                 markForReading(item);
             changes.added.push_back(item);
         } else if (follows(i)) {

@@ -371,11 +371,11 @@ bool ItemFollower::mustSearchElsewhere(const Progress &progress) const
         return isValued(item) && m_heirs.contains(item) && m_missing.contains(folder)
             && !m_heirs.contains(folder);
     };
-    return std::ranges::any_of(m_missing, [&](quint32 item) {
-        return isMissed(item) || mayBeCopied(item);
-    }) || std::ranges::any_of(all(), [&](const FoundItem &file) {
+    const auto mayBeAnother = [this](const FoundItem &file) {
         return file.replaced && (isMissed(file.replaced) || hasNewFile(file));
-    }) || mayComeFromElsewhere(progress);
+    };
+    return std::ranges::any_of(m_missing, [&](quint32 item) { return isMissed(item) || mayBeCopied(item); })
+        || std::ranges::any_of(all(), mayBeAnother) || mayComeFromElsewhere(progress);
 }
 
 // Whether the item has another file now. Most programs write a new one when they save. But people may also
@@ -383,12 +383,13 @@ bool ItemFollower::mustSearchElsewhere(const Progress &progress) const
 bool ItemFollower::hasNewFile(const FoundItem &file) const
 {
     const ItemRecord &before = record(file.replaced);
+    if (!m_valued.contain(before))
+        return false;
     const quint32 number = storedFileNumber(file.item.values.value(fileNumberField)),
                   numberBefore = Identity::of(m_catalog.data(), before.id).number;
-    return m_valued.contain(before)
-        && (number && numberBefore
-                ? number != numberBefore
-                : m_version->withFormerDates(file.item.record, before.id).created != before.created);
+    return number && numberBefore
+        ? number != numberBefore
+        : m_version->withFormerDates(file.item.record, before.id).created != before.created;
 }
 
 // Whether the place of an item elsewhere is empty, or has another file, and a new file of this folder is like

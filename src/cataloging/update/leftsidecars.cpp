@@ -220,13 +220,13 @@ bool LeftSidecars::isAsKnown(const ItemRecord &file, const QString &sidecar) con
 bool LeftSidecars::isOfAnother(const ItemRecord &file, const QString &sidecar, quint32 folderBefore) const
 {
     platform::FileId now;
-    const QByteArray path = fileSystemPath(sidecar),
-                     key = sidecarKey(keyOfDiskName(fileSystemPath(sidecar.section('/', -1))));
-    if (platform::fileId(path, &now) != 0
+    const QByteArray key = sidecarKey(keyOfDiskName(fileSystemPath(sidecar.section('/', -1))));
+    if (platform::fileId(fileSystemPath(sidecar), &now) != 0
         || (folderBefore == file.parent && sidecarNamesOf(file).contains(key)))
         return false;
     const ItemRecord *listed = m_items.sidecar(folderBefore, key);
-    return (listed && isUnchanged(*listed, now)) || isReadButNotListed(path, folderBefore);
+    return (listed && isUnchanged(*listed, now))
+        || isAmong(unlistedSidecars().value({folderBefore, key}), now);
 }
 
 bool LeftSidecars::isReadButNotListed(const QByteArray &path, quint32 folder) const

@@ -11,5 +11,5 @@ size_t parallelParts(size_t pieces);
 void runInParallel(size_t parts, const std::function<void(size_t part)> &work);
 // The same, but each part gets an equal range of the pieces. Ranges are in the order of the parts.
 void runInStretches(size_t pieces, const std::function<void(size_t part, size_t begin, size_t end)> &work);
-// For few pieces that take long, such as pictures: each core that is free takes the next one.
+// For pieces that take long, such as pictures. Each free core takes the next one.
 void runForEach(size_t pieces, const std::function<void(size_t piece)> &work);
