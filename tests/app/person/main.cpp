@@ -52,6 +52,10 @@ void photographerComesHome(Person &me)
     auto *line = keywords()->findChild<QLineEdit *>();
     line->setFocus();
     QTest::keyClicks(line, "harbour\r");
+    me.waitFor("the keyword", [&] {
+        return std::ranges::all_of(me.window().contentSelection(),
+            [](const ItemRef &photo) { return photo->xmpMixedKeywordsForDisplay().contains("harbour"); });
+    });
 
     inNextDialog([&](QWidget &editor) {
         const QList<QLineEdit *> fields = editor.findChildren<QLineEdit *>();
