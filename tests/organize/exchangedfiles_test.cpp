@@ -582,6 +582,15 @@ const std::vector<Case> &paperwork()
             "convert Scans/sheet1.jpg -crop 560x420+40+30 +repage Bills/sheet1.jpg; "
             "convert Scans/sheet1.jpg -resize 50% web.jpg; rm -r Scans",
             {{"Bills/sheet1.jpg", "Scans/sheet1.jpg"}, {"Bills/2.txt", "Bills/2.txt"}}},
+        {"a scan was straightened, and a small copy replaced another one elsewhere",
+            {"Scans/sheet1.jpg", "Bills/sheet2.jpg", "3.txt"},
+            "convert Scans/sheet1.jpg -resize 50% Bills/sheet2.jpg; "
+            "mogrify -background white -rotate 3 Scans/sheet1.jpg",
+            {{"Scans/sheet1.jpg", "Scans/sheet1.jpg"}, {"Bills/sheet2.jpg", "Bills/sheet2.jpg"},
+                {"3.txt", "3.txt"}}},
+        {"a scan was turned and made smaller, and the next one was deleted",
+            {"sheet1.jpg", "sheet2.jpg", "3.txt"}, "mogrify -rotate 90 -resize 50% sheet1.jpg; rm sheet2.jpg",
+            {{"sheet1.jpg", "sheet1.jpg"}, {"3.txt", "3.txt"}}},
         {"a scan was made smaller, and the others were deleted",
             {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg", "5.txt"},
             "mogrify -resize 50% sheet1.jpg; rm sheet2.jpg sheet3.jpg sheet4.jpg",

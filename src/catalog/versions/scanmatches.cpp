@@ -31,8 +31,8 @@ std::vector<Scan> read(const std::vector<ComparedItem> &items)
 }
 }
 
-// A scan and its parts are reduced by the same factor. Those of similar size share one, which saves time. The
-// whole scan may also have been resized, unless its name is new: then it's just a smaller copy.
+// A scan and its parts are reduced by the same factor. Those of similar size share one, which saves time. In
+// its folder, the whole scan may also have been resized, unless its name is new: then it's a smaller copy.
 ScanMatches::ScanMatches(
     const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now, FolderMatches &places)
 {
@@ -50,6 +50,7 @@ ScanMatches::ScanMatches(
         reductions[i] = double(largest) / timesSmaller / GrayPicture::longestSide;
         wholes[i] = GrayPicture(former[i].picture, (QSizeF(former[i].size) / reductions[i]).toSize());
     });
+    const auto extraWidth = [](const QSize &size) { return size.width() - size.height(); };
     std::vector<std::vector<double>> likeness(current.size(), std::vector<double>(former.size()));
     runForEach(current.size(), [&](size_t i) {
         for (const int angle : {0, 90, 180, 270}) {
@@ -59,7 +60,8 @@ ScanMatches::ScanMatches(
             for (size_t other = 0; other < wholes.size(); ++other) {
                 const QSize part = (size / reductions[other]).toSize(),
                             whole = size.scaled(wholes[other].size(), Qt::KeepAspectRatio).toSize();
-                const bool isPart = angle || part == whole || !inPlace[i];
+                const bool isPart = part == whole || extraWidth(part) * extraWidth(wholes[other].size()) < 0
+                    || !inPlace[i] || inPlace[i]->parent != former[other].item->parent;
                 for (const QSize &possible : isPart ? std::vector{part} : std::vector{part, whole}) {
                     GrayPicture &picture = pictures[{possible.width(), possible.height()}];
                     if (picture.size().isEmpty())
