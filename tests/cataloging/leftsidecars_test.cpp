@@ -10,6 +10,7 @@
 #include "metadata/writing/metadatawriter.h"
 #include "support/mediafiles.h"
 #include "support/otherfilesystem.h"
+#include "timezone.h"
 #include "workbench/workbench.h"
 
 #include <QDirIterator>
@@ -152,6 +153,23 @@ TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogOfTheDisk)
         EXPECT_TRUE(QFile::exists(bench.path(videos + "/a.xmp")));
         EXPECT_FALSE(QFile::exists(bench.path(pictures + "/a.xmp")));
     }
+}
+
+TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogAfterATrip)
+{
+    bench.write("Pictures/Trip/a.mp4");
+    madeByFfmpeg(bench.path("Pictures/Trip/a.mp4"), "-f lavfi -i testsrc=d=1:s=64x48");
+    bench.write("Pictures/Trip/a.xmp", xmpWithRating(5));
+    bench.write("Pictures/Trip/stays.txt");
+    bench.write("Videos/any.txt");
+    const CatalogRef pictures = bench.catalog(bench.request("Pictures")),
+                     videos = bench.catalog(bench.request("Videos"));
+    bench.move("Pictures/Trip/a.mp4", "Videos/a.mp4");
+    const TimeZone kolkata("IST-5:30");
+    for (const CatalogRef &catalog : {pictures, videos})
+        ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(rating(videos, "a.mp4"), 5);
+    EXPECT_EQ(sidecars(), QStringList("Videos/a.xmp"));
 }
 
 TEST_F(SidecarsLeftBehind, StayIfTheirFilmWasDeletedAndTheNextOneMovesToAnotherCatalog)

@@ -204,6 +204,24 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnes
             "Bills/contract.pdf", "Bills/invoice.pdf", "Downloads/letter.txt", "Downloads/statement.pdf"));
 }
 
+TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsAlsoIfPeopleOnlyUpdateTheFolder)
+{
+    const QStringList files = {"1.jpg", "notes.txt"};
+    bench.write("Archive/any.txt");
+    const CatalogRef archive = bench.catalog(bench.request("Archive")), home = make("Home", files).catalog;
+    for (const QString &file : files)
+        bench.move("Home/" + file, "Archive/" + file);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // programs are faster
+    bench.writePhoto("Home/1.jpg", 72);
+    bench.write("Home/notes.txt", "other notes");
+    for (const CatalogRef &catalog : {home, archive}) {
+        ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(catalog->id())), Result::Ok);
+    }
+    EXPECT_EQ(withWords(archive, files), files);
+    EXPECT_EQ(withWords(home, files), QStringList());
+    EXPECT_EQ(shown(), QStringList({"Archive/1.jpg", "Archive/notes.txt"}));
+}
+
 TEST_F(LostAndFoundTests, DisksWithoutCreationDatesConfuseNoFiles)
 {
     OtherFileSystem disk;

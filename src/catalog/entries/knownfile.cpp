@@ -7,6 +7,7 @@
 #include "catalog/records/knowntexts.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
+#include "catalog/versions/zonechange.h"
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
@@ -56,6 +57,7 @@ namespace {
 struct FolderOfSidecars {
     QString path; // null if it's gone
     QHash<QString, quint32> listed; // by name
+    bool isInNewZone = false; // whether clocks show other dates now than those in the catalog
 
     FolderOfSidecars(const CatalogSnapshot &catalog, quint32 folder)
     {
@@ -63,6 +65,9 @@ struct FolderOfSidecars {
         path = folder ? dbGetCatalogItemPath(id, folder) : catalogStartPath(id);
         if (!path.isNull() && !fePathIsFolder(path))
             path = QString();
+        if (const ItemRecord *known = path.isNull() ? nullptr : catalog.data().record(folder))
+            isInNewZone =
+                zoneShiftBetween(known->created, convMacTime2TamblorTime(feGetFileCreationDate(path)));
         for (const quint32 item : path.isNull() ? std::span<const quint32>() : catalog.children(folder)) {
             if (isSidecar(itemNameOnDisk(catalog.data(), item)))
                 listed.insert(ItemReader(catalog, item).nameOnDisk(), item);
@@ -84,12 +89,15 @@ QHash<quint32, QByteArray> leftSidecarsOf(const std::vector<quint32> &files, con
         const QByteArray known = file.details().data(knownSidecars);
         if (folder.path.isNull() || (folder.listed.isEmpty() && known.isEmpty()))
             continue;
+        const auto isSameMoment = [&](TMTime before, TMTime now) {
+            return before == now || (folder.isInNewZone && zoneShiftBetween(before, now));
+        };
         QStringList sidecars = sidecarsWithValues(pathInFolder(folder.path, file.nameOnDisk()));
         sidecars.removeIf([&](const QString &sidecar) {
             const ItemReader listed(catalog, folder.listed.value(QFileInfo(sidecar).fileName(), noID));
             platform::FileId now;
             return platform::fileId(fileSystemPath(sidecar), &now) != 0
-                || !(isAmong(known, now) || isSidecarAsKnown(listed, sidecar, std::equal_to<TMTime>()));
+                || !(isAmong(known, now) || isSidecarAsKnown(listed, sidecar, isSameMoment));
         });
         if (!sidecars.isEmpty())
             found.insert(id, sizesAndDates(sidecars));

@@ -12,6 +12,7 @@
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
+#include "catalog/records/foldernumber.h"
 #include "catalog/records/knowntexts.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/folders/emptiedfolders.h"
@@ -59,6 +60,7 @@ private:
     quint64 countLost(const std::vector<quint32> &items) const;
     void keepItemsOfEmptyFolders();
     bool mayRemoveMissing(const QString &name) const;
+    QHash<quint32, quint32> replacedFiles() const;
     Result apply();
     void save() const;
     Result followFiles(QHash<quint32, quint32> *newIDs) const;
@@ -160,6 +162,21 @@ bool FolderUpdate::mayRemoveMissing(const QString &name) const
             found + "\n\n" + Text::RemovingMissingLosesAnnotations(), Text::RemoveItems, Stakes::High);
 }
 
+// Files that may be in another catalog now, because new ones have taken their names.
+QHash<quint32, quint32> FolderUpdate::replacedFiles() const
+{
+    const ItemData &before = m_before.data();
+    const ValuedItems valued(before, m_changes.inAlbums);
+    QHash<quint32, quint32> replaced;
+    for (const auto &[item, file, hasSamePicture] : m_changes.edited) {
+        Identity now = Identity::of(file.record);
+        now.number = storedFileNumber(file.values.value(fileNumberField));
+        if (valued.contain(*before.record(item)) && areDifferentFiles(Identity::of(before, item), now))
+            replaced.insert(item, item);
+    }
+    return replaced;
+}
+
 // Renamed and moved files keep their items, with everything that is known about them.
 Result FolderUpdate::followFiles(QHash<quint32, quint32> *newIDs) const
 {
@@ -184,6 +201,9 @@ Result FolderUpdate::apply()
     constexpr size_t mostOneByOne = 5;
     const BulkChange bulk(
         m_changes.added.size() + m_changes.moved.size() + m_changes.gone.size() > mostOneByOne);
+    LostAndFound::singleton()
+        .keep(m_catalog, {}, replacedFiles())
+        .logFailure("remembering replaced files"); // they keep their texts
     std::vector<AddedItem> &added = m_changes.added;
     if (const Result error = added.empty() ? Result() : dbCatItemAddItems(m_catalog, added))
         return error;

@@ -1,6 +1,5 @@
 #include "cataloging/update/valueditems.h"
 
-#include "catalog/contents/identity.h"
 #include "catalog/contents/readagain.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/versions/itemfinder.h"
@@ -38,7 +37,7 @@ std::vector<quint32> ValuedItems::missingIn(const ItemData &now, const Find &fin
 }
 
 // Uncompressed scans all have the same size.
-static bool areDifferentFiles(const Identity &before, const Identity &now)
+bool areDifferentFiles(const Identity &before, const Identity &now)
 {
     return before.number && now.number ? !before.hasNumberOf(now) : before.size != now.size;
 }

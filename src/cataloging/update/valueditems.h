@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/contents/identity.h"
 #include "catalog/versions/moveditems.h"
 
 #include <QSet>
@@ -37,6 +38,9 @@ private:
     const ItemData &m_items;
     const QSet<quint32> m_inAlbums;
 };
+
+// Whether an edited file is another one, and the old one may still be somewhere. Most programs save like that.
+bool areDifferentFiles(const Identity &before, const Identity &now);
 
 // Items that people would miss, and whose files may still be somewhere. So people are asked before these
 // items are removed from the catalog, together with their comments and labels, and from albums.

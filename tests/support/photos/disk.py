@@ -196,9 +196,11 @@ class Disk:
             self.shown[new] = self.shown[old]
 
     def restore(self, folder, *options):
-        """Everything in the folder is copied back from a backup."""
-        for path in self.files(folder):
+        """Everything in the folder is copied back from a backup. The copies don't get the numbers of one another."""
+        files = self.files(folder)
+        for path in files:
             self.copy(path, f"{path}.part", *options)
+        for path in files:
             self.move(f"{path}.part", path)
 
     def write(self, path, *options):
