@@ -8,6 +8,7 @@
 #include "core/base/undo.h"
 #include "core/files/fileengine.h"
 #include "metadata/writing/metadatawriter.h"
+#include "platform/files/attributes.h"
 #include "support/mediafiles.h"
 #include "support/otherfilesystem.h"
 #include "timezone.h"
@@ -157,19 +158,46 @@ TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogOfTheDisk)
 
 TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogAfterATrip)
 {
-    bench.write("Pictures/Trip/a.mp4");
-    madeByFfmpeg(bench.path("Pictures/Trip/a.mp4"), "-f lavfi -i testsrc=d=1:s=64x48");
-    bench.write("Pictures/Trip/a.xmp", xmpWithRating(5));
-    bench.write("Pictures/Trip/stays.txt");
+    for (const QString name : {"Trip/a", "b"}) {
+        bench.write("Pictures/" + name + ".mp4");
+        madeByFfmpeg(bench.path("Pictures/" + name + ".mp4"), "-f lavfi -i testsrc=d=1:s=64x48");
+        bench.write("Pictures/" + name + ".xmp", xmpWithRating(5));
+    }
     bench.write("Videos/any.txt");
     const CatalogRef pictures = bench.catalog(bench.request("Pictures")),
                      videos = bench.catalog(bench.request("Videos"));
     bench.move("Pictures/Trip/a.mp4", "Videos/a.mp4");
+    bench.move("Pictures/b.mp4", "Videos/b.mp4");
     const TimeZone kolkata("IST-5:30");
     for (const CatalogRef &catalog : {pictures, videos})
         ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(rating(videos, "a.mp4"), 5);
-    EXPECT_EQ(sidecars(), QStringList("Videos/a.xmp"));
+    EXPECT_EQ(rating(videos, "b.mp4"), 5);
+    EXPECT_EQ(sidecars(), QStringList({"Videos/a.xmp", "Videos/b.xmp"}));
+}
+
+TEST_F(SidecarsLeftBehind, StayIfAnotherFolderHasTakenTheNameExactlyADayLater)
+{
+    constexpr qint64 day = 86'400, first = 1'700'000'000;
+    const auto setDates = [&](qint64 seconds) {
+        bench.setModified("Pictures/Today/a.xmp", seconds);
+        ASSERT_EQ(
+            platform::storeCreationDate(bench.path("Pictures/Today").toUtf8(), seconds * 1'000'000'000), 0);
+    };
+    bench.write("Pictures/Today/a.mp4");
+    madeByFfmpeg(bench.path("Pictures/Today/a.mp4"), "-f lavfi -i testsrc=d=1:s=64x48");
+    bench.write("Pictures/Today/a.xmp", xmpWithRating(5));
+    bench.write("Pictures/stays.txt");
+    bench.write("Videos/any.txt");
+    setDates(first);
+    const CatalogRef pictures = bench.catalog(bench.request("Pictures")),
+                     videos = bench.catalog(bench.request("Videos"));
+    bench.move("Pictures/Today/a.mp4", "Videos/a.mp4");
+    bench.write("Pictures/Today/a.xmp", xmpWithRating(3));
+    setDates(first + day);
+    for (const CatalogRef &catalog : {pictures, videos})
+        ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(sidecars(), QStringList("Pictures/Today/a.xmp"));
 }
 
 TEST_F(SidecarsLeftBehind, StayIfTheirFilmWasDeletedAndTheNextOneMovesToAnotherCatalog)

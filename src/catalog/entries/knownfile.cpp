@@ -3,6 +3,7 @@
 #include "catalog/contents/readagain.h"
 #include "catalog/entries/itemlookups.h"
 #include "catalog/entries/itempaths.h"
+#include "catalog/entries/lostitem.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/knowntexts.h"
 #include "catalog/storage/cataloglist.h"
@@ -15,11 +16,13 @@
 
 #include <QFileInfo>
 #include <map>
+#include <ranges>
+
+static constexpr qint64 nanoseconds = 1'000'000'000;
 
 // Catalogs made from a list may not have dates.
 static bool hasKnownSizeAndDate(const ItemRecord &known, const QString &path, const SameMoment &isSameMoment)
 {
-    constexpr qint64 nanoseconds = 1'000'000'000;
     platform::FileId file;
     return platform::fileId(fileSystemPath(path), &file, true) == 0
         && (known.size() == file.size || known.size() == feGetTotalFileSize(path))
@@ -57,7 +60,6 @@ namespace {
 struct FolderOfSidecars {
     QString path; // null if it's gone
     QHash<QString, quint32> listed; // by name
-    bool isInNewZone = false; // whether clocks show other dates now than those in the catalog
 
     FolderOfSidecars(const CatalogSnapshot &catalog, quint32 folder)
     {
@@ -65,20 +67,42 @@ struct FolderOfSidecars {
         path = folder ? dbGetCatalogItemPath(id, folder) : catalogStartPath(id);
         if (!path.isNull() && !fePathIsFolder(path))
             path = QString();
-        if (const ItemRecord *known = path.isNull() ? nullptr : catalog.data().record(folder))
-            isInNewZone =
-                zoneShiftBetween(known->created, convMacTime2TamblorTime(feGetFileCreationDate(path)));
         for (const quint32 item : path.isNull() ? std::span<const quint32>() : catalog.children(folder)) {
             if (isSidecar(itemNameOnDisk(catalog.data(), item)))
                 listed.insert(ItemReader(catalog, item).nameOnDisk(), item);
         }
     }
 };
+
+ZoneShifts zoneShiftsOnDisk(const CatalogSnapshot &catalog)
+{
+    constexpr quint64 sampleSize = 100;
+    const QString top = catalogStartPath(catalog.catalog()->id());
+    const auto onDisk = [&](const ItemRecord &item) -> std::optional<ItemRecord> {
+        platform::FileId file;
+        const QString path = pathInFolder(top, pathOfLost(ItemReader(catalog, item.id)));
+        if (item.isFolder() || platform::fileId(fileSystemPath(path), &file) != 0)
+            return {};
+        ItemRecord now = item;
+        now.setSize(file.size);
+        now.created = 0; // some disks don't know it
+        now.modified = convDarwinTimeToTamblorTime(file.modified / nanoseconds);
+        return now;
+    };
+    return zoneShifts(catalog.data(), onDisk, sampleSize);
+}
 }
 
 QHash<quint32, QByteArray> leftSidecarsOf(const std::vector<quint32> &files, const CatalogSnapshot &catalog)
 {
     std::map<quint32, FolderOfSidecars> folders;
+    std::optional<ZoneShifts> shifts; // found when first needed
+    const auto isSameMoment = [&](TMTime before, TMTime now) {
+        const qint32 shift = zoneShiftBetween(before, now);
+        if (shift && !shifts)
+            shifts = zoneShiftsOnDisk(catalog);
+        return before == now || (shift && std::ranges::count(*shifts | std::views::values, shift));
+    };
     QHash<quint32, QByteArray> found;
     for (const quint32 id : files) {
         const ItemReader file(catalog, id);
@@ -89,9 +113,6 @@ QHash<quint32, QByteArray> leftSidecarsOf(const std::vector<quint32> &files, con
         const QByteArray known = file.details().data(knownSidecars);
         if (folder.path.isNull() || (folder.listed.isEmpty() && known.isEmpty()))
             continue;
-        const auto isSameMoment = [&](TMTime before, TMTime now) {
-            return before == now || (folder.isInNewZone && zoneShiftBetween(before, now));
-        };
         QStringList sidecars = sidecarsWithValues(pathInFolder(folder.path, file.nameOnDisk()));
         sidecars.removeIf([&](const QString &sidecar) {
             const ItemReader listed(catalog, folder.listed.value(QFileInfo(sidecar).fileName(), noID));
