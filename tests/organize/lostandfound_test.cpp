@@ -8,6 +8,7 @@
 #include "core/base/runloop.h"
 #include "organize/albums/albumsmanager.h"
 #include "platform/files/attributes.h"
+#include "platform/files/lockfile.h"
 #include "support/otherfilesystem.h"
 
 #include <QDir>
@@ -222,6 +223,27 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsAlsoIfPeopl
     EXPECT_EQ(shown(), QStringList({"Archive/1.jpg", "Archive/notes.txt"}));
 }
 
+TEST_F(LostAndFoundTests, NobodyElseChangesACatalogWhileTheUpdateOfAFolderWaitsForAnotherComputer)
+{
+    bench.write("Archive/any.txt");
+    const CatalogRef archive = bench.catalog(bench.request("Archive")),
+                     home = make("Home", {"letter.txt", "Sub/a.txt"}).catalog;
+    ASSERT_TRUE(QFile::remove(bench.path("Home/letter.txt")));
+    bench.write("Home/letter.txt", "the next letter");
+    bench.write("Home/Sub/b.txt");
+    const QString lock = bench.database.path("Shared.Database.Information/.tavrolind-Lost and Found.lock");
+    platform::LockFile held;
+    ASSERT_EQ(held.take(lock.toUtf8()), 0);
+    std::thread other([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(700));
+        RunLoop::onMain([&] { (void)dbDeleteCatalogItem(home->id(), recordAt(home, "Sub/").id); }, true);
+        held.release();
+    });
+    EXPECT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(home->id())), Result::Ok);
+    other.join();
+    EXPECT_THAT(pathsOf(home), testing::Contains("Sub/b.txt"));
+}
+
 TEST_F(LostAndFoundTests, DisksWithoutCreationDatesConfuseNoFiles)
 {
     OtherFileSystem disk;
@@ -293,6 +315,24 @@ TEST_F(LostAndFoundTests, FilesThatAnotherCatalogAlsoHasKeepTheirWords)
     ASSERT_EQ(bench.update(home).result, 0);
     EXPECT_EQ(withWords(home, files), files);
     EXPECT_EQ(shown(), before);
+}
+
+TEST_F(LostAndFoundTests, LettersThatPeopleSaveTwiceKeepTheirWordsAlthoughABackupIsAHardLink)
+{
+    const QStringList letter = {"letter.txt"};
+    bench.write("Backups/any.txt");
+    const CatalogRef home = make("Home", letter).catalog, backups = bench.catalog(bench.request("Backups"));
+    const QByteArray now = bench.path("Home/letter.txt").toUtf8();
+    ASSERT_EQ(::link(now.constData(), qPrintable(bench.path("Backups/letter.txt"))), 0);
+    for (const char *text : {"a longer letter", "a much longer letter"}) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+        bench.write("Home/new", text);
+        ASSERT_EQ(::rename(qPrintable(bench.path("Home/new")), now.constData()), 0);
+    }
+    for (const CatalogRef &catalog : {home, backups})
+        ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(withWords(home, letter), letter);
+    EXPECT_EQ(withWords(backups, letter), letter) << "both versions have the words";
 }
 
 // Such as NTFS through FUSE, where a copy can look like the old file.

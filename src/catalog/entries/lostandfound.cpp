@@ -8,6 +8,7 @@
 #include "catalog/hooks/albums.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/media/filekinds.h"
+#include "catalog/records/foldernumber.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/versions/shot.h"
@@ -236,7 +237,8 @@ bool looksEdited(const ItemReader &heir, const ItemReader &old)
 // Whether the heir is an edited version that has replaced the old file, which was found by another name (a
 // hard link), such as in a folder of backups. The new one may already have other names there, too. Otherwise,
 // programs have put the old file aside in the same moment, but people have moved it before this one came, or
-// since. Without creation dates, the old file may also be a copy.
+// since. Without creation dates, the old file may also be a copy. If people save several times, only the
+// first version replaces the old file: that loses a name then, but its folder doesn't change.
 bool mayBeEdited(quint32 catalog, quint32 item, const ItemReader &old)
 {
     const CatalogSnapshot before(catalog);
@@ -248,8 +250,13 @@ bool mayBeEdited(quint32 catalog, quint32 item, const ItemReader &old)
     if (!file.birth)
         return looksEdited(heir, old);
     const platform::FileNames now = platform::namesOfFile(path);
-    const qint64 moved = platform::namesOfFile(pathOf(old)).changed;
-    return !Identity::of(heir.record()).isUnchanged(file) || now.areSeveral
+    const QByteArray there = pathOf(old);
+    const qint64 moved = platform::namesOfFile(there).changed;
+    platform::FileId folder;
+    const bool wasLink = moved < file.birth
+        && hasLastingInodes(fileNameText(there)) // FAT has no links, and may not date folders
+        && platform::fileId(platform::folderOf(there), &folder) == 0 && folder.modified + timeToSave < moved;
+    return !Identity::of(heir.record()).isUnchanged(file) || now.areSeveral || wasLink
         || (file.birth < moved + timeToSave && moved < now.changed + timeToSave);
 }
 

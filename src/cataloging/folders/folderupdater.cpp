@@ -201,9 +201,6 @@ Result FolderUpdate::apply()
     constexpr size_t mostOneByOne = 5;
     const BulkChange bulk(
         m_changes.added.size() + m_changes.moved.size() + m_changes.gone.size() > mostOneByOne);
-    LostAndFound::singleton()
-        .keep(m_catalog, {}, replacedFiles())
-        .logFailure("remembering replaced files"); // they keep their texts
     std::vector<AddedItem> &added = m_changes.added;
     if (const Result error = added.empty() ? Result() : dbCatItemAddItems(m_catalog, added))
         return error;
@@ -275,6 +272,9 @@ Result FolderUpdate::run(const QString &name)
         return Result::Cancelled;
     if (!m_changes.unclear.empty() && mayRemoveUnclear(m_before, m_changes.unclear))
         std::ranges::copy(std::exchange(m_changes.unclear, {}), std::back_inserter(m_changes.gone));
+    LostAndFound::singleton()
+        .keep(m_catalog, {}, replacedFiles())
+        .logFailure("remembering replaced files"); // they keep their texts
     if (!sameItems(CatalogSnapshot(m_catalog).data(), m_before.data())) {
         tellCatalogHasChanged(dbGetCatalogString(m_catalog, CatalogString::Name));
         return Result::Cancelled;
