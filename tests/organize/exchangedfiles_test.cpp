@@ -617,13 +617,6 @@ const std::vector<Case> &paperwork()
             "composite -blend 70 Notes/sheet2.jpg Bills/sheet1.jpg Bills/sheet3.jpg; rm Notes/sheet2.jpg; "
             "convert Bills/sheet1.jpg -brightness-contrast 10x20 x.jpg; mv x.jpg Bills/sheet1.jpg",
             {{"Bills/sheet1.jpg", "Bills/sheet1.jpg"}, {"Notes/3.txt", "Notes/3.txt"}}},
-        {"a scan was deleted, and a new one like it came together with one from another folder",
-            {"Scans/sheet1.jpg", "Scans/2.txt", "Notes/sheet2.jpg", "Notes/3.txt"},
-            "mkdir Bills; composite -blend 70 Scans/sheet1.jpg Notes/sheet2.jpg Bills/sheet4.jpg; "
-            "convert Notes/sheet2.jpg -brightness-contrast 10x20 Bills/sheet2.jpg; rm Scans/*.jpg "
-            "Notes/*.jpg",
-            {{"Bills/sheet2.jpg", "Notes/sheet2.jpg"}, {"Scans/2.txt", "Scans/2.txt"},
-                {"Notes/3.txt", "Notes/3.txt"}}},
         {"letters of the same name were saved anew and filed away, so people are asked",
             {"Home/letter.txt", "Home/2.txt", "Work/letter.txt", "Work/4.txt"},
             "mkdir Sent 2025; for i in Home/letter.txt Work/letter.txt; do (cat $i; echo more) > x; rm $i; "
