@@ -617,6 +617,12 @@ const std::vector<Case> &paperwork()
             "composite -blend 70 Notes/sheet2.jpg Bills/sheet1.jpg Bills/sheet3.jpg; rm Notes/sheet2.jpg; "
             "convert Bills/sheet1.jpg -brightness-contrast 10x20 x.jpg; mv x.jpg Bills/sheet1.jpg",
             {{"Bills/sheet1.jpg", "Bills/sheet1.jpg"}, {"Notes/3.txt", "Notes/3.txt"}}},
+        {"scans from two folders were straightened, renamed and gathered in a new one",
+            {"Notes/sheet1.jpg", "Scans/sheet3.jpg", "Notes/2.txt", "Scans/4.txt"},
+            "mkdir Bills; convert Notes/sheet1.jpg -background white -rotate 1.5 Bills/first.jpg; "
+            "convert Scans/sheet3.jpg -background white -rotate 1.5 Bills/second.jpg; rm */sheet*.jpg",
+            {{"Bills/first.jpg", "Notes/sheet1.jpg"}, {"Bills/second.jpg", "Scans/sheet3.jpg"},
+                {"Notes/2.txt", "Notes/2.txt"}, {"Scans/4.txt", "Scans/4.txt"}}},
         {"letters of the same name were saved anew and filed away, so people are asked",
             {"Home/letter.txt", "Home/2.txt", "Work/letter.txt", "Work/4.txt"},
             "mkdir Sent 2025; for i in Home/letter.txt Work/letter.txt; do (cat $i; echo more) > x; rm $i; "
