@@ -98,6 +98,20 @@ struct RefusingDisk : platform::FileLayer {
 };
 }
 
+// Quitting keeps the edits twice, and often within the same millisecond.
+TEST_F(EditsKeeping, KeepsEditsThatAreKeptTwiceAtOnce)
+{
+    rename("../renamed", "");
+    const CatalogRef catalog = openedElsewhere("");
+    ASSERT_EQ(setComment(catalog, "readme.txt", "newer"), 0);
+    const QDir kept(tavLogAppSupportFolderPath() + "/Unsaved Changes");
+    const qsizetype before = kept.entryList(QDir::Files).size();
+    for (int time = 0; time < 100; ++time) {
+        ASSERT_TRUE(CatalogStorage::keepEdits(*catalog));
+        ASSERT_EQ(kept.entryList(QDir::Files).size(), before + 1);
+    }
+}
+
 TEST_F(EditsKeeping, LeavesNewerTextsOfOthersAlone)
 {
     rename("../renamed", "");

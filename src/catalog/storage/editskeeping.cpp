@@ -361,8 +361,10 @@ bool CatalogStorage::keepEditsFor(const platform::FileId &databaseFile, const Ca
         const std::lock_guard lock(d.mutex);
         earlier = std::exchange(d.keptEdits, {{file, edits}});
     }
-    for (const auto &[path, count] : earlier)
-        feDeleteFileAtPath(path).logFailure("deleting older kept changes");
+    for (const auto &[path, count] : earlier) {
+        if (path != file) // edits kept twice within a millisecond have the same name
+            feDeleteFileAtPath(path).logFailure("deleting older kept changes");
+    }
     forgetSavedEdits(d); // a save may have finished meanwhile
     return true;
 }
