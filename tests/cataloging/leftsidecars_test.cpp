@@ -176,6 +176,31 @@ TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogAfterATrip)
     EXPECT_EQ(sidecars(), QStringList({"Videos/a.xmp", "Videos/b.xmp"}));
 }
 
+// In New York, the dates of this film are four hours earlier than in London, and all others are five.
+TEST_F(SidecarsLeftBehind, FollowAFilmThatIsTheOnlyOneFromSummer)
+{
+    constexpr qint64 june = 1'750'000'000, january = 1'768'000'000;
+    const TimeZone london("UTC");
+    const auto film = [this](const QString &path, int seconds, qint64 modified) {
+        bench.write(path);
+        madeByFfmpeg(bench.path(path), QString("-f lavfi -i testsrc=d=%1:s=64x48").arg(seconds));
+        bench.setModified(path, modified);
+    };
+    film("1.mp4", 1, june);
+    film("2.mp4", 2, january);
+    bench.write("1.xmp", xmpWithRating(5));
+    bench.setModified("1.xmp", january);
+    const CatalogRef catalog = bench.catalog();
+    bench.move("2.mp4", "3.mp4");
+    bench.move("1.mp4", "2.mp4");
+    film("1.mp4", 3, january);
+    const TimeZone newYork("EST5EDT");
+    update(catalog, Updating::Whole);
+    EXPECT_EQ(rating(catalog, "1.mp4"), 0);
+    EXPECT_EQ(rating(catalog, "2.mp4"), 5);
+    EXPECT_EQ(sidecars(), QStringList("2.xmp"));
+}
+
 TEST_F(SidecarsLeftBehind, StayIfAnotherFolderHasTakenTheNameExactlyADayLater)
 {
     constexpr qint64 day = 86'400, first = 1'700'000'000;

@@ -188,7 +188,8 @@ ComparedItem MovedItems::Comparison::originalOfBackup(const ComparedItem &now)
     });
     const auto likeliest = std::ranges::max_element(originals, {}, [&](const ComparedItem &original) {
         const ComparedItem edited = closestOrInPlace(original);
-        return std::pair(edited->parent == now->parent, !hasSameContent(original, edited));
+        return std::tuple(
+            edited->parent == now->parent, !hasSameContent(original, edited), edited == now);
     });
     return likeliest == originals.end() ? ComparedItem() : *likeliest;
 }

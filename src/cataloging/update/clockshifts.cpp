@@ -23,6 +23,12 @@ ClockShifts::ClockShifts(const PreviousItems &items, const QByteArray &top, cons
     };
     for (const auto &[date, shift] : zoneShifts(items.data(), onDisk, sampleSize))
         m_minutes.insert(shift);
+    m_smallest = m_minutes.empty() ? 0 : *m_minutes.begin();
+    // Few zones change to daylight saving time on the same day, and the sample may have no file from between.
+    constexpr qint32 hour = 60;
+    for (const qint32 shift : std::set(m_minutes))
+        m_minutes.insert({shift - hour, shift + hour});
+    m_minutes.erase(0);
 }
 
 bool ClockShifts::isSameMoment(TMTime before, TMTime now) const

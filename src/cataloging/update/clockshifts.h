@@ -19,8 +19,9 @@ public:
     bool isSameBirth(TMTime before, TMTime now) const; // also if the disk doesn't know the date any more
     bool isUnchanged(const ItemRecord &before, const ItemRecord &now) const; // by its size and dates
     std::vector<TMTime> earlierReadings(TMTime now) const; // `now`, and the same moment as stored earlier
-    qint32 smallest() const { return m_minutes.empty() ? 0 : *m_minutes.begin(); } // from then to now
+    qint32 smallest() const { return m_smallest; } // from then to now
 
 private:
-    std::set<qint32> m_minutes; // differences from now, never 0
+    std::set<qint32> m_minutes; // possible differences from now, never 0
+    qint32 m_smallest = 0; // of those that files have
 };

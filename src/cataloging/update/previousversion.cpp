@@ -385,13 +385,10 @@ ItemRecord PreviousVersion::withFormerDates(ItemRecord now, quint32 likely) cons
     return now;
 }
 
-// After a trip, daylight saving time can shift a folder's date by an hour more than those of the photos in
-// it.
 bool PreviousVersion::isEarlier(qint64 changed, TMTime date) const
 {
     constexpr qint64 nanoseconds = 1'000'000'000;
-    const TMTime hour = m_shifts.smallest() ? 60 : 0;
-    return std::ranges::max(m_shifts.earlierReadings(m_source.minutes(changed / nanoseconds))) + hour < date;
+    return std::ranges::max(m_shifts.earlierReadings(m_source.minutes(changed / nanoseconds))) < date;
 }
 
 bool PreviousVersion::isOlder(qint64 changed, quint32 folder) const
