@@ -627,6 +627,13 @@ const std::vector<Case> &paperwork()
             "convert Scans/sheet3.jpg -background white -rotate 1.5 Bills/second.jpg; rm */sheet*.jpg",
             {{"Bills/first.jpg", "Notes/sheet1.jpg"}, {"Bills/second.jpg", "Scans/sheet3.jpg"},
                 {"Notes/2.txt", "Notes/2.txt"}, {"Scans/4.txt", "Scans/4.txt"}}},
+        {"a new page that looks like a deleted one came to a new folder together with a brightened page",
+            {"Scans/sheet1.jpg", "Scans/2.txt", "Notes/sheet2.jpg", "Notes/3.txt"},
+            "mkdir Bills; composite -blend 70 Scans/sheet1.jpg Notes/sheet2.jpg Bills/sheet4.jpg; "
+            "convert Notes/sheet2.jpg -brightness-contrast 10x20 Bills/sheet5.jpg; rm Scans/*.jpg "
+            "Notes/*.jpg",
+            {{"Bills/sheet5.jpg", "Notes/sheet2.jpg"}, {"Scans/2.txt", "Scans/2.txt"},
+                {"Notes/3.txt", "Notes/3.txt"}}},
         {"letters of the same name were saved anew and filed away, so people are asked",
             {"Home/letter.txt", "Home/2.txt", "Work/letter.txt", "Work/4.txt"},
             "mkdir Sent 2025; for i in Home/letter.txt Work/letter.txt; do (cat $i; echo more) > x; rm $i; "

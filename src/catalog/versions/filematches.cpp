@@ -274,8 +274,9 @@ bool FileMatches::wereRenumbered(const ComparedItem &before, const ComparedItem 
     int count = 0, known = 0;
     for (const quint32 id : now.version->contents(now->parent)) {
         const ComparedItem other = now.version->item(id), partner = m_scans->partnerOf(other);
-        if (partner && partner == m_folders.inItsPlace(other) && partner->parent != before->parent)
-            continue; // it says nothing about a scan that may have come from another folder
+        if (partner && partner->parent != before->parent
+            && (partner.name() == other.name() || m_scans->areSurelySame(other, partner)))
+            continue; // it came from elsewhere on its own
         count += m_scans->contain(other);
         known += bool(partner);
     }
