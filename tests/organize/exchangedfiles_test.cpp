@@ -363,6 +363,11 @@ const std::vector<Case> &cases()
             "exiftool -q -Rating=5 'burst 1/1.jpg'; mv 3.jpg 'burst 1/1.jpg'",
             {{"burst 2/1.jpg", "burst 2/1.jpg"}, {"burst 1/1.jpg", "3.jpg"},
                 {"burst 1/2.txt", "burst 1/2.txt"}, {"burst 1/1.jpg_original", "burst 1/1.jpg"}}},
+        {"a photo of a burst was copied and changed a lot, and another one was deleted",
+            {"burst 1/1.jpg", "burst 1/2.jpg"},
+            "mkdir copies; cp -p 'burst 1/1.jpg' copies/3.jpg; rm 'burst 1/2.jpg'; "
+            "mogrify -negate 'burst 1/1.jpg'",
+            {{"burst 1/1.jpg", "burst 1/1.jpg"}, {"copies/3.jpg", "burst 1/1.jpg"}}},
         {"a photo took the name of another one, whose original exiftool had kept",
             {"burst 1/1.jpg", "burst 1/2.jpg"},
             "exiftool -q -Rating=5 'burst 1/2.jpg'; mv 'burst 1/1.jpg' 'burst 1/2.jpg'",

@@ -102,12 +102,14 @@ bool FileMatches::areDifferent(const ComparedItem &before, const ComparedItem &n
         || isRenamedCopy(now) || isShownThere(now) || isOtherScan(before, now)
         || (a.wasMissing && (isNewFile || !now->created)))
         return true;
-    if (m_folders.inItsPlace(before) == now)
+    const ComparedItem inPlace = m_folders.inItsPlace(now);
+    if (inPlace == before)
         return false;
-    // Photos of a burst can share their capture date. If another one comes to the disk later, it has its own
-    // creation date, but the same modification date, which most edits would have changed.
-    const bool isOfSameBurst = isRenamed && isNewFile && before->modified == now->modified;
-    return a.captured != b.captured || isOfSameBurst || isShownThere(before);
+    // Photos of a burst can share their capture date, so an edited one is known by its name. If another one
+    // comes to the disk later, it has its own creation date, but the same modification date, which most edits
+    // would have changed.
+    return a.captured != b.captured || isShownThere(before) || (inPlace && b.hasDateOf(inPlace.shot()))
+        || (isRenamed && isNewFile && before->modified == now->modified);
 }
 
 // Whether a photo in the other version looks the same. If so, this isn't an edited version of any other one.
@@ -242,7 +244,9 @@ const ScanMatches &FileMatches::scans(ComparedVersion &version)
         for (ComparedVersion *each : {&version, &version.otherVersion()}) {
             for (const quint32 id : editedFiles(*each, editedScans)) {
                 const ComparedItem scan = each->item(id), inPlace = m_folders.inItsPlace(scan);
-                if (!std::ranges::all_of(copiesOf(scan), [&](const ComparedItem &copy) {
+                const bool isUnread =
+                    inPlace && !inPlace.shot().thumbnail; // there, so nobody can compare them
+                if (isUnread || !std::ranges::all_of(copiesOf(scan), [&](const ComparedItem &copy) {
                         return each->isBefore() && copy != inPlace && isBackupName(copy.name());
                     }))
                     continue;
@@ -291,14 +295,10 @@ ComparedItem FileMatches::editedScan(const ComparedItem &scan)
         return {};
     const ComparedItem inPlace = m_folders.inItsPlace(scan), partner = scans(*scan.version).partnerOf(scan),
                        found = m_scans->areSurelySame(inPlace, scan) ? inPlace : partner;
-    const auto isUnread = [this](const ComparedItem &file) {
-        const ComparedItem there = m_folders.inItsPlace(file);
-        return there && !there.shot().thumbnail;
-    };
     const bool mayBeSame = found
         && ((m_folders.folderOf(scan) == found.folder() && !scan->parent == !found->parent)
             || isSamePage(scan, found));
-    return mayBeSame && !isUnread(scan) && !isUnread(found) ? found : ComparedItem();
+    return mayBeSame ? found : ComparedItem();
 }
 
 // Whether an edited scan can't be a new page of the same form, which would look much like the old one, too.
@@ -313,9 +313,8 @@ bool FileMatches::isOtherScan(const ComparedItem &before, const ComparedItem &no
 {
     if (!isScan(before) || !isScan(now))
         return false;
-    const ComparedItem likeNow = scans(*now.version).mostLike(now), partner = m_scans->partnerOf(before);
-    return (partner && partner != now && !m_scans->areSurelySame(now, before))
-        || (likeNow && likeNow != before && m_scans->mostLike(likeNow) == now);
+    const ComparedItem partner = scans(*now.version).partnerOf(before);
+    return partner != now && (m_scans->partnerOf(now) || (partner && !m_scans->areSurelySame(now, before)));
 }
 
 void FileMatches::removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file)

@@ -188,8 +188,7 @@ ComparedItem MovedItems::Comparison::originalOfBackup(const ComparedItem &now)
     });
     const auto likeliest = std::ranges::max_element(originals, {}, [&](const ComparedItem &original) {
         const ComparedItem edited = closestOrInPlace(original);
-        return std::tuple(
-            edited->parent == now->parent, !hasSameContent(original, edited), edited == now);
+        return std::tuple(edited->parent == now->parent, !hasSameContent(original, edited), edited == now);
     });
     return likeliest == originals.end() ? ComparedItem() : *likeliest;
 }

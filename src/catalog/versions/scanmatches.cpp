@@ -9,18 +9,18 @@
 
 namespace {
 struct Scan {
-    ComparedItem item;
+    ComparedItem item, inPlace;
     QByteArray thumbnail;
     QImage picture = {};
     QSize size = {0, 0}; // of the file, in pixels
     int side = 0; // the longest one
 };
 
-std::vector<Scan> read(const std::vector<ComparedItem> &items)
+std::vector<Scan> read(const std::vector<ComparedItem> &items, FolderMatches &places)
 {
     std::vector<Scan> scans;
     for (const ComparedItem &item : items)
-        scans.push_back({item, item.picture()});
+        scans.push_back({item, places.inItsPlace(item), item.picture()});
     runForEach(scans.size(), [&](size_t i) {
         scans[i].picture = imageFromData(scans[i].thumbnail, 2 * GrayPicture::longestSide);
         scans[i].size = scans[i].item.shot().size;
@@ -38,20 +38,20 @@ ScanMatches::ScanMatches(
 {
     if (before.empty() || now.empty() || before.size() > most || now.size() > most)
         return;
-    const std::vector<Scan> former = read(before), current = read(now);
+    const std::vector<Scan> former = read(before, places), current = read(now, places);
     const int largest = former.empty() ? 0 : std::ranges::max_element(former, {}, &Scan::side)->side;
     std::vector<GrayPicture> wholes(former.size());
     std::vector<double> reductions(former.size());
-    std::vector<ComparedItem> inPlace; // of the new ones
-    for (const Scan &scan : current)
-        inPlace.push_back(places.inItsPlace(scan.item));
     runForEach(former.size(), [&](size_t i) {
         const unsigned timesSmaller = std::bit_floor(unsigned(largest / former[i].side));
         reductions[i] = double(largest) / timesSmaller / GrayPicture::longestSide;
         wholes[i] = GrayPicture(former[i].picture, (QSizeF(former[i].size) / reductions[i]).toSize());
     });
-    const auto extraWidth = [](const QSize &size) { return size.width() - size.height(); };
-    std::vector<std::vector<double>> likeness(current.size(), std::vector<double>(former.size()));
+    std::vector<Pair> pairs;
+    for (const Scan &scan : current) {
+        for (const Scan &other : former)
+            pairs.push_back({other.item, scan.item});
+    }
     runForEach(current.size(), [&](size_t i) {
         for (const int angle : {0, 90, 180, 270}) {
             const QImage turned = current[i].picture.transformed(QTransform().rotate(angle));
@@ -60,54 +60,43 @@ ScanMatches::ScanMatches(
             for (size_t other = 0; other < wholes.size(); ++other) {
                 const QSize part = (size / reductions[other]).toSize(),
                             whole = size.scaled(wholes[other].size(), Qt::KeepAspectRatio).toSize();
-                const bool isPart = part == whole || extraWidth(part) * extraWidth(wholes[other].size()) < 0
-                    || !inPlace[i] || inPlace[i]->parent != former[other].item->parent;
+                const bool isPart = part == whole || !current[i].inPlace
+                    || current[i].inPlace->parent != former[other].item->parent;
                 for (const QSize &possible : isPart ? std::vector{part} : std::vector{part, whole}) {
                     GrayPicture &picture = pictures[{possible.width(), possible.height()}];
                     if (picture.size().isEmpty())
                         picture = GrayPicture(turned, possible);
-                    likeness[i][other] = std::max({likeness[i][other], picture.likenessIn(wholes[other]),
-                        wholes[other].likenessIn(picture)});
+                    double &likeness = pairs[i * wholes.size() + other].likeness;
+                    likeness = std::max(
+                        {likeness, picture.likenessIn(wholes[other]), wholes[other].likenessIn(picture)});
                 }
             }
         }
     });
-    for (size_t i = 0; i < current.size(); ++i) {
-        for (size_t other = 0; other < former.size(); ++other) {
-            compare(current[i].item, former[other].item, likeness[i][other]);
-            compare(former[other].item, current[i].item, likeness[i][other]);
+    // A PNG never becomes a JPEG.
+    std::erase_if(pairs, [](const Pair &pair) { return !pair.before.shot().hasKindOf(pair.now.shot()); });
+    m_rivals = rivalsIn(pairs);
+    // The most alike find each other first, so that the others don't have to compete with them.
+    do {
+        const Rivals rivals = rivalsIn(pairs);
+        for (const auto &[before, now, likeness] : pairs) {
+            if (likeness > leastLikeness && rivals[before].isClearly(now) && rivals[now].isClearly(before))
+                m_partners.insert({{before, now}, {now, before}});
+        }
+    } while (std::erase_if(pairs, [this](const Pair &pair) {
+        return m_partners.contains(pair.before) || m_partners.contains(pair.now);
+    }));
+}
+
+ScanMatches::Rivals ScanMatches::rivalsIn(const std::vector<Pair> &pairs)
+{
+    Rivals rivals;
+    for (const auto &[before, now, likeness] : pairs) {
+        for (const auto &[scan, other] : {std::pair(before, now), std::pair(now, before)}) {
+            Rival &best = rivals[scan];
+            best = likeness > best.likeness ? Rival{other, likeness, best.likeness}
+                                            : Rival{best.scan, best.likeness, std::max(best.next, likeness)};
         }
     }
-}
-
-void ScanMatches::compare(const ComparedItem &scan, const ComparedItem &other, double likeness)
-{
-    if (!scan.shot().hasKindOf(other.shot())) // a PNG never becomes a JPEG
-        return;
-    Rival &best = m_rivals[scan];
-    if (likeness > best.likeness)
-        best = {other, likeness, best.likeness};
-    else
-        best.next = std::max(best.next, likeness);
-}
-
-ComparedItem ScanMatches::mostLike(const ComparedItem &scan) const
-{
-    constexpr double leastLead = 0.01;
-    const Rival best = m_rivals.value(scan);
-    return best.likeness - best.next > leastLead ? best.scan : ComparedItem();
-}
-
-bool ScanMatches::areSurelySame(const ComparedItem &scan, const ComparedItem &other) const
-{
-    constexpr double sameScan = 0.98;
-    const Rival best = m_rivals.value(scan);
-    return best.scan == other && best.likeness > sameScan;
-}
-
-ComparedItem ScanMatches::partnerOf(const ComparedItem &scan) const
-{
-    constexpr double leastLikeness = 0.8;
-    const ComparedItem found = mostLike(scan);
-    return m_rivals.value(scan).likeness > leastLikeness && mostLike(found) == scan ? found : ComparedItem();
+    return rivals;
 }
