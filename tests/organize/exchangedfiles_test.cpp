@@ -979,6 +979,35 @@ TEST(RenumberedFiles, KeepTheirCommentsIfTheirFolderIsUpdatedFirst)
 }
 
 // There, a folder keeps its date if files in it are renamed.
+// Both pages of the form were cropped and brightened a lot. Now the first one looks more like the second one did
+// than like itself, and only that one's own partner tells which is which.
+TEST(RenumberedFiles, KeepTheirCommentsIfTheyAreScansOfTheSameForm)
+{
+    const auto page = [](double likeNext) {
+        QImage page = sheet(1);
+        QPainter painter(&page);
+        painter.setOpacity(likeNext);
+        painter.drawImage(0, 0, sheet(2));
+        painter.end();
+        return savedAs(page, "jpg");
+    };
+    const ModelServices services;
+    Workbench bench;
+    bench.write("1.jpg", savedAs(sheet(3), "jpg"));
+    bench.write("2.jpg", page(0.34));
+    bench.write("3.jpg", page(0.61));
+    const CatalogRef catalog = bench.catalog();
+    for (const int number : {1, 2, 3})
+        annotate(catalog, QString("%1.jpg").arg(number), number);
+    for (const int number : {1, 2, 3})
+        QFile::remove(bench.path(QString("%1.jpg").arg(number)));
+    bench.write("1.jpg", page(0));
+    bench.write("2.jpg", page(0.5));
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "1.jpg"), 2);
+    EXPECT_EQ(annotation(catalog, "2.jpg"), 3);
+}
+
 TEST(RenumberedFiles, AreNoticedOnADiskThatDoesNotDateItsFolders)
 {
     const ModelServices services;
