@@ -125,12 +125,8 @@ TEST_F(DetailsView, EveryFileHasTheChosenValues)
 TEST_F(DetailsView, ACatalogTellsWhatFillsItAndFindsThat)
 {
     struct Windows : ItemWindows {
-        void runQuery(const findQueryRecord &query) override { asked().push_back(query); }
-        static std::vector<findQueryRecord> &asked()
-        {
-            static std::vector<findQueryRecord> queries;
-            return queries;
-        }
+        void runQuery(const findQueryRecord &query) override { asked.push_back(query); }
+        std::vector<findQueryRecord> asked;
     };
     const Installed<Windows> windows;
     window.setNewRootItem(VextalItem::itemWithCatalogFolder(0));
@@ -138,14 +134,14 @@ TEST_F(DetailsView, ACatalogTellsWhatFillsItAndFindsThat)
     const QRect row = table().visualRect(table().indexAtRow(0));
     const auto clickEverywhere = [&] {
         for (int y = row.bottom(); y > row.center().y(); y -= 8) {
-            for (int x = row.left(); x < row.right() && Windows::asked().empty(); x += 20)
+            for (int x = row.left(); x < row.right() && windows->asked.empty(); x += 20)
                 QTest::mouseClick(table().viewport(), Qt::LeftButton, {}, {x, y});
         }
-        return !Windows::asked().empty();
+        return !windows->asked.empty();
     };
     ASSERT_TRUE(QTest::qWaitFor(clickEverywhere)); // another thread counts the files
-    EXPECT_EQ(Windows::asked().front().catIDList, std::vector<quint32>{disk->itemID()});
-    EXPECT_EQ(findTypeOfParam(Windows::asked().front(), 0), FindKind::Kind);
+    EXPECT_EQ(windows->asked.front().catIDList, std::vector<quint32>{disk->itemID()});
+    EXPECT_EQ(findTypeOfParam(windows->asked.front(), 0), FindKind::Kind);
 }
 
 TEST_F(DetailsView, ADropOnACatalogIsForTheFolderThatShowsIt)
