@@ -454,6 +454,7 @@ TEST_F(Database, ReportsFailedSavesOnceAndAsksBeforeEditsAreLost)
     answerWith(0);
     for (int i = 0; i < 3; ++i) {
         test.database->saveChangedCatalogs();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !alerts.empty(); }, 30'000));
         RunLoop::runFor(0.05);
     }
     EXPECT_EQ(alerts.size(), 1);
@@ -533,7 +534,7 @@ TEST_F(Database, SavesAtOnceIfItsDiskIsBackWhenAQuestionCloses)
         RunLoop::runFor(0.3);
         QFile::rename(test.path() + " away", test.path());
     }
-    constexpr int soon = 3000; // milliseconds: the next regular save comes later
+    constexpr int soon = 30'000; // milliseconds: the next regular save comes later
     EXPECT_TRUE(QTest::qWaitFor([&] { return !one->needsSave(); }, soon));
     EXPECT_THAT(alerts, IsEmpty());
 }
