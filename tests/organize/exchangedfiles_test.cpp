@@ -979,33 +979,46 @@ TEST(RenumberedFiles, KeepTheirCommentsIfTheirFolderIsUpdatedFirst)
 }
 
 // There, a folder keeps its date if files in it are renamed.
-// Both pages of the form were cropped and brightened a lot. Now the first one looks more like the second one did
-// than like itself, and only that one's own partner tells which is which.
-TEST(RenumberedFiles, KeepTheirCommentsIfTheyAreScansOfTheSameForm)
+// Pages of a form look much alike, and even more so after edits.
+TEST(ScansOfTheSameForm, KeepTheirComments)
 {
+    const struct {
+        const char *what;
+        std::vector<double> before, now; // how much each page is like another one; -1 is a different scan
+        std::vector<int> after;
+    } cases[] = {
+        // Now the first one looks more like the second one did than like itself, and only that one's own
+        // partner tells which is which.
+        {"they were cropped, brightened a lot and renumbered", {-1, 0.34, 0.61}, {0, 0.5}, {2, 3}},
+        {"the second one was changed a lot, and a new one looks more like it", {0, 0.5}, {0.02, 0.92, 0.27},
+            {1, 2, 0}},
+    };
     const auto page = [](double likeNext) {
-        QImage page = sheet(1);
+        QImage page = sheet(likeNext < 0 ? 3 : 1);
         QPainter painter(&page);
-        painter.setOpacity(likeNext);
+        painter.setOpacity(std::max(likeNext, 0.0));
         painter.drawImage(0, 0, sheet(2));
         painter.end();
         return savedAs(page, "jpg");
     };
+    const auto name = [](size_t index) { return QString("%1.jpg").arg(index + 1); };
     const ModelServices services;
-    Workbench bench;
-    bench.write("1.jpg", savedAs(sheet(3), "jpg"));
-    bench.write("2.jpg", page(0.34));
-    bench.write("3.jpg", page(0.61));
-    const CatalogRef catalog = bench.catalog();
-    for (const int number : {1, 2, 3})
-        annotate(catalog, QString("%1.jpg").arg(number), number);
-    for (const int number : {1, 2, 3})
-        QFile::remove(bench.path(QString("%1.jpg").arg(number)));
-    bench.write("1.jpg", page(0));
-    bench.write("2.jpg", page(0.5));
-    ASSERT_EQ(bench.update(catalog).result, 0);
-    EXPECT_EQ(annotation(catalog, "1.jpg"), 2);
-    EXPECT_EQ(annotation(catalog, "2.jpg"), 3);
+    for (const auto &[what, before, now, after] : cases) {
+        SCOPED_TRACE(what);
+        Workbench bench;
+        for (size_t i = 0; i < before.size(); ++i)
+            bench.write(name(i), page(before[i]));
+        const CatalogRef catalog = bench.catalog();
+        for (size_t i = 0; i < before.size(); ++i) {
+            annotate(catalog, name(i), int(i) + 1);
+            QFile::remove(bench.path(name(i)));
+        }
+        for (size_t i = 0; i < now.size(); ++i)
+            bench.write(name(i), page(now[i]));
+        ASSERT_EQ(bench.update(catalog).result, 0);
+        for (size_t i = 0; i < now.size(); ++i)
+            EXPECT_EQ(annotation(catalog, name(i)), after[i]) << i + 1;
+    }
 }
 
 TEST(RenumberedFiles, AreNoticedOnADiskThatDoesNotDateItsFolders)

@@ -96,8 +96,7 @@ bool FileMatches::areDifferent(const ComparedItem &before, const ComparedItem &n
     if (hasSameFacts(before, now) && !(a.thumbnail && b.thumbnail))
         return haveDifferentDates(a, b) || !a.hasExposureOf(b)
             || (isRenamed && !before->size()); // all empty files are alike
-    // So somebody has edited the file, or it's another one. People even correct a photo's capture date, but
-    // they don't change its exposure.
+    // It was edited, or it's another file. People even correct capture dates, but never exposures.
     if (!a.hasExposureOf(b) || (haveOtherTitles && !a.hasContentOf(b)) || wasTakenLater(before, now)
         || isRenamedCopy(now) || isShownThere(now) || isOtherScan(before, now)
         || (a.wasMissing && (isNewFile || !now->created)))
@@ -105,9 +104,8 @@ bool FileMatches::areDifferent(const ComparedItem &before, const ComparedItem &n
     const ComparedItem inPlace = m_folders.inItsPlace(now);
     if (inPlace == before)
         return false;
-    // Photos of a burst can share their capture date, so an edited one is known by its name. If another one
-    // comes to the disk later, it has its own creation date, but the same modification date, which most edits
-    // would have changed.
+    // Photos of a burst can share their capture date, so an edited one is known by its name. One that comes
+    // later has its own creation date, but the same modification date, which most edits would change.
     return a.captured != b.captured || isShownThere(before) || (inPlace && b.hasDateOf(inPlace.shot()))
         || (isRenamed && isNewFile && before->modified == now->modified);
 }
@@ -244,8 +242,7 @@ const ScanMatches &FileMatches::scans(ComparedVersion &version)
         for (ComparedVersion *each : {&version, &version.otherVersion()}) {
             for (const quint32 id : editedFiles(*each, editedScans)) {
                 const ComparedItem scan = each->item(id), inPlace = m_folders.inItsPlace(scan);
-                const bool isUnread =
-                    inPlace && !inPlace.shot().thumbnail; // there, so nobody can compare them
+                const bool isUnread = inPlace && !inPlace.shot().thumbnail; // so nobody can compare them
                 if (isUnread || !std::ranges::all_of(copiesOf(scan), [&](const ComparedItem &copy) {
                         return each->isBefore() && copy != inPlace && isBackupName(copy.name());
                     }))
@@ -313,8 +310,9 @@ bool FileMatches::isOtherScan(const ComparedItem &before, const ComparedItem &no
 {
     if (!isScan(before) || !isScan(now))
         return false;
-    const ComparedItem partner = scans(*now.version).partnerOf(before);
-    return partner != now && (m_scans->partnerOf(now) || (partner && !m_scans->areSurelySame(now, before)));
+    const ComparedItem partner = scans(*now.version).partnerOf(before), closest = m_scans->closestTo(now);
+    return partner != now
+        && ((closest && closest != before) || (partner && !m_scans->areSurelySame(now, before)));
 }
 
 void FileMatches::removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file)

@@ -47,11 +47,7 @@ ScanMatches::ScanMatches(
         reductions[i] = double(largest) / timesSmaller / GrayPicture::longestSide;
         wholes[i] = GrayPicture(former[i].picture, (QSizeF(former[i].size) / reductions[i]).toSize());
     });
-    std::vector<Pair> pairs;
-    for (const Scan &scan : current) {
-        for (const Scan &other : former)
-            pairs.push_back({other.item, scan.item});
-    }
+    std::vector<Pair> pairs(current.size() * former.size());
     runForEach(current.size(), [&](size_t i) {
         for (const int angle : {0, 90, 180, 270}) {
             const QImage turned = current[i].picture.transformed(QTransform().rotate(angle));
@@ -66,9 +62,10 @@ ScanMatches::ScanMatches(
                     GrayPicture &picture = pictures[{possible.width(), possible.height()}];
                     if (picture.size().isEmpty())
                         picture = GrayPicture(turned, possible);
-                    double &likeness = pairs[i * wholes.size() + other].likeness;
-                    likeness = std::max(
-                        {likeness, picture.likenessIn(wholes[other]), wholes[other].likenessIn(picture)});
+                    Pair &pair = pairs[i * wholes.size() + other];
+                    pair = {former[other].item, current[i].item,
+                        std::max({pair.likeness, picture.likenessIn(wholes[other]),
+                            wholes[other].likenessIn(picture)})};
                 }
             }
         }
@@ -76,15 +73,19 @@ ScanMatches::ScanMatches(
     // A PNG never becomes a JPEG.
     std::erase_if(pairs, [](const Pair &pair) { return !pair.before.shot().hasKindOf(pair.now.shot()); });
     m_rivals = rivalsIn(pairs);
-    // The most alike find each other first, so that the others don't have to compete with them.
+    // The most alike go first. After that, a new page can't replace an old one that is still in its place.
     do {
         const Rivals rivals = rivalsIn(pairs);
+        const bool isFirst = m_closest.empty();
         for (const auto &[before, now, likeness] : pairs) {
-            if (likeness > leastLikeness && rivals[before].isClearly(now) && rivals[now].isClearly(before))
-                m_partners.insert({{before, now}, {now, before}});
+            const ComparedItem inPlace = places.inItsPlace(before);
+            const bool isFree = !inPlace || inPlace == now || m_closest.contains(inPlace);
+            if (rivals[before].isClearly(now) && rivals[now].isClearly(before)
+                && (isFirst || (isFree && likeness > leastLikeness)))
+                m_closest.insert({{before, now}, {now, before}});
         }
     } while (std::erase_if(pairs, [this](const Pair &pair) {
-        return m_partners.contains(pair.before) || m_partners.contains(pair.now);
+        return m_closest.contains(pair.before) || m_closest.contains(pair.now);
     }));
 }
 

@@ -5,22 +5,24 @@
 class FolderMatches;
 
 // Tells which scan is which after people have cropped, resized, straightened, turned or brightened them.
-// Pages of text look so much alike that no fixed limit could tell whether two are the same. But the two that
-// are most alike nearly always are.
+// Pages of text look too much alike for a fixed limit, but the two most alike are nearly always the same.
 class ScanMatches {
 public:
     static constexpr size_t most = 500; // comparing so many takes about a second
     ScanMatches(
         const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now, FolderMatches &places);
 
-    // The one that looks like the same scan, unless that isn't clear.
-    ComparedItem partnerOf(const ComparedItem &scan) const { return m_partners.value(scan); }
+    // The one that is most like it, if that's clear. A partner also looks like the same scan.
+    ComparedItem closestTo(const ComparedItem &scan) const { return m_closest.value(scan); }
+    ComparedItem partnerOf(const ComparedItem &scan) const
+    {
+        return m_rivals.value(scan).likeness > leastLikeness ? closestTo(scan) : ComparedItem();
+    }
     bool contain(const ComparedItem &scan) const { return m_rivals.contains(scan); }
     // Whether they are so much alike that they can't be different pages of a text.
     bool areSurelySame(const ComparedItem &scan, const ComparedItem &other) const
     {
-        const Rival best = m_rivals.value(scan);
-        return best.scan == other && best.likeness > sameScan;
+        return m_rivals.value(scan).scan == other && m_rivals.value(scan).likeness > sameScan;
     }
 
 private:
@@ -38,5 +40,5 @@ private:
     static Rivals rivalsIn(const std::vector<Pair> &pairs);
 
     Rivals m_rivals;
-    QHash<ComparedItem, ComparedItem> m_partners;
+    QHash<ComparedItem, ComparedItem> m_closest;
 };
