@@ -1013,8 +1013,10 @@ TEST(ScansOfTheSameForm, KeepTheirComments)
             annotate(catalog, name(i), int(i) + 1);
             QFile::remove(bench.path(name(i)));
         }
-        for (size_t i = 0; i < now.size(); ++i)
+        for (size_t i = 0; i < now.size(); ++i) {
             bench.write(name(i), page(now[i]));
+            bench.setModified(name(i), QDateTime::currentSecsSinceEpoch());
+        }
         ASSERT_EQ(bench.update(catalog).result, 0);
         for (size_t i = 0; i < now.size(); ++i)
             EXPECT_EQ(annotation(catalog, name(i)), after[i]) << i + 1;
