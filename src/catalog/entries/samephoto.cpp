@@ -17,7 +17,7 @@ QSize asLandscape(QSize size)
 // it, or by changing its colors. `scale` is the ratio of their sizes in pixels.
 bool isEditOf(const QImage &picture, const QImage &cataloged, double scale)
 {
-    constexpr double sameScene = 0.85;
+    constexpr double sameScene = 0.9;
     const auto reduced = [](const QImage &image, double scale) {
         const int side = int(std::lround(GrayPicture::longestSide * scale));
         return GrayPicture(image, image.size().scaled(side, side, Qt::KeepAspectRatio));

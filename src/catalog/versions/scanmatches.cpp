@@ -22,7 +22,7 @@ std::vector<Scan> read(const std::vector<ComparedItem> &items, FolderMatches &pl
     for (const ComparedItem &item : items)
         scans.push_back({item, places.inItsPlace(item), item.picture()});
     runForEach(scans.size(), [&](size_t i) {
-        scans[i].picture = imageFromData(scans[i].thumbnail, 2 * GrayPicture::longestSide);
+        scans[i].picture = imageFromData(scans[i].thumbnail, GrayPicture::longestSide);
         scans[i].size = scans[i].item.shot().size;
         scans[i].side = std::max(scans[i].size.width(), scans[i].size.height());
     });
@@ -70,8 +70,12 @@ ScanMatches::ScanMatches(
             }
         }
     });
-    // A PNG never becomes a JPEG.
-    std::erase_if(pairs, [](const Pair &pair) { return !pair.before.shot().hasKindOf(pair.now.shot()); });
+    // A PNG never becomes a JPEG, and a copy says nothing about the scan that is still in its place.
+    std::erase_if(pairs, [&](const auto &pair) {
+        return !pair.before.shot().hasKindOf(pair.now.shot())
+            || (places.inItsPlace(pair.before) && !places.inItsPlace(pair.now)
+                && pair.before->size() == pair.now->size() && showTheSame(pair.before, pair.now));
+    });
     m_rivals = rivalsIn(pairs);
     // The most alike go first. After that, a new page can't replace an old one that is still in its place.
     do {

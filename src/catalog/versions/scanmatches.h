@@ -26,7 +26,7 @@ public:
     }
 
 private:
-    static constexpr double sameScan = 0.98, leastLikeness = 0.8, leastLead = 0.01;
+    static constexpr double sameScan = 0.97, leastLikeness = 0.82, leastLead = 0.01;
     struct Pair {
         ComparedItem before, now;
         double likeness = 0;

@@ -7,7 +7,7 @@
 // or by changing its colors.
 class GrayPicture {
 public:
-    static constexpr int longestSide = 48; // enough to tell photos of one scene and pages of one text apart
+    static constexpr int longestSide = 80; // enough to tell photos of one scene and pages of one text apart
 
     GrayPicture() = default;
     GrayPicture(const QImage &picture, const QSize &size); // cut at the longest side
@@ -19,16 +19,16 @@ public:
     double likenessIn(const GrayPicture &whole) const;
 
 private:
-    static constexpr int rowLength =
-        2 * longestSide; // the second half is empty, so that all rows can be read to the end
-
-    struct Sums {
-        qint64 values = 0, squares = 0;
-    };
-    const Sums &sumsTo(int x, int y) const { return m_sums[size_t(y * (longestSide + 1) + x)]; }
-    Sums sumsOf(const QRect &part) const;
+    // Comparing every other pixel of every other row is enough. In each row, the even ones come first, so
+    // that those to compare are side by side. The second half of a row is empty, so that all can be read to
+    // the end.
+    static size_t pixelAt(int x, int y) { return size_t((2 * y + x % 2) * longestSide + x / 2); }
+    static size_t sumAt(int x, int y) { return size_t(y * (longestSide + 2) + x); }
+    double squaresIn(const QRect &part) const;
+    double likenessAt(const QPoint &place, const GrayPicture &whole) const;
 
     QSize m_size = {0, 0};
-    std::vector<qint16> m_pixels; // brighter or darker than the average
-    std::vector<Sums> m_sums; // of all pixels above and to the left
+    QRect m_middle; // is compared with the whole
+    std::vector<qint16> m_pixels, m_middlePixels; // brighter or darker than what is around them
+    std::vector<int> m_squares; // their sums, of every other pixel above and to the left
 };
