@@ -96,6 +96,8 @@ TEST_P(KeptIDs, AreThoseOfTheSameFiles)
     bench.write("renamed.txt", "333");
     bench.writePhoto("swapped 1.jpg", 70);
     bench.writePhoto("swapped 2.jpg", 80);
+    bench.writePhoto("rated.jpg", 90);
+    bench.writePhoto("c/replaced.jpg", 50);
     bench.write("z.txt", "4444");
     const CatalogRef catalog = bench.catalog();
     if (GetParam()) // so that the update compares both versions to find it
@@ -110,7 +112,7 @@ TEST_P(KeptIDs, AreThoseOfTheSameFiles)
     const QSet<quint32> before = all();
     const std::pair<const char *, const char *> same[] = {{"b/", "b/"}, {"b/edited.txt", "b/edited.txt"},
         {"c/moved back.txt", "b/moved back.txt"}, {"c/linked.txt", "c/linked.txt"}, {"renamed.txt", "a.txt"},
-        {"swapped 1.jpg", "swapped 2.jpg"}, {"swapped 2.jpg", "swapped 1.jpg"}};
+        {"swapped 1.jpg", "swapped 2.jpg"}, {"swapped 2.jpg", "swapped 1.jpg"}, {"rated.jpg", "rated.jpg"}};
     std::vector<quint32> ids;
     for (const auto &[was, is] : same)
         ids.push_back(idOf(was));
@@ -125,6 +127,11 @@ TEST_P(KeptIDs, AreThoseOfTheSameFiles)
     bench.move("swapped 2.jpg", "swapped 1.jpg");
     bench.move("3.jpg", "swapped 2.jpg");
     QFile::remove(bench.path("z.txt"));
+    // Somebody copied the photo over another one and then gave it stars.
+    const QByteArray photo = contentOf(bench.path("rated.jpg"));
+    QFile::remove(bench.path("c/replaced.jpg"));
+    bench.write("c/replaced.jpg", photo);
+    bench.write("rated.jpg", photo + "stars");
     ASSERT_EQ(bench.update(catalog).result, 0);
     for (size_t i = 0; i < ids.size(); ++i)
         EXPECT_EQ(idOf(same[i].second), ids[i]) << same[i].second;

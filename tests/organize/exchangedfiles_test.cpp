@@ -310,6 +310,10 @@ const std::vector<Case> &cases()
         {"a photo of a burst was copied and rated, and the next one was deleted",
             {"burst1.jpg", "burst2.jpg"}, "copy burst1.jpg 3.jpg; edit -Rating=5 burst1.jpg; rm burst2.jpg",
             {{"burst1.jpg", "burst1.jpg"}, {"3.jpg", "burst1.jpg"}}},
+        {"a photo was rated and replaced another one in a renamed folder",
+            {"a/1.jpg", "a/4.txt", "unmarked/2.jpg", "unmarked/3.txt"},
+            "edit -Rating=5 a/1.jpg; mv a/1.jpg unmarked/2.jpg; mv unmarked c",
+            {{"c/2.jpg", "a/1.jpg"}, {"a/4.txt", "a/4.txt"}}, "UTC", WithFolder::LeftToWholeCatalog, "a/"},
         {"photos of a burst were renumbered on a trip", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "sleep 3; rm burst1.jpg; mv burst2.jpg burst1.jpg; mv burst3.jpg burst2.jpg",
             {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}, "America/New_York"},
@@ -552,6 +556,22 @@ const std::vector<Case> &paperwork()
             "sheet$i.jpg; done; "
             "rm sheet4.jpg",
             {{"sheet1.jpg", "sheet2.jpg"}, {"sheet2.jpg", "sheet3.jpg"}, {"sheet3.jpg", "sheet4.jpg"}}},
+        {"the first of some long receipts was deleted, and the others were brightened and renumbered",
+            {"receipt1.jpg", "receipt2.jpg", "receipt3.jpg", "receipt4.jpg"},
+            "mogrify -brightness-contrast 10x20 receipt*.jpg; "
+            "for i in 1 2 3; do mv receipt$((i + 1)).jpg receipt$i.jpg; done",
+            {{"receipt1.jpg", "receipt2.jpg"}, {"receipt2.jpg", "receipt3.jpg"},
+                {"receipt3.jpg", "receipt4.jpg"}}},
+        {"the first of some slips was deleted, and the others were cropped and renumbered",
+            {"slip1.jpg", "slip2.jpg", "slip3.jpg", "slip4.jpg"},
+            "mogrify -crop 340x1180+20+40 +repage slip*.jpg; "
+            "for i in 1 2 3; do mv slip$((i + 1)).jpg slip$i.jpg; done",
+            {{"slip1.jpg", "slip2.jpg"}, {"slip2.jpg", "slip3.jpg"}, {"slip3.jpg", "slip4.jpg"}}},
+        {"the first sheet was deleted, and the others were cut to a strip and renumbered",
+            {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg"},
+            "mogrify -crop 640x160+0+100 +repage sheet*.jpg; "
+            "for i in 1 2 3; do mv sheet$((i + 1)).jpg sheet$i.jpg; done",
+            {{"sheet1.jpg", "sheet2.jpg"}, {"sheet2.jpg", "sheet3.jpg"}, {"sheet3.jpg", "sheet4.jpg"}}},
         {"all scans were straightened, one was deleted, and only the last one renumbered",
             {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg"},
             "rm sheet3.jpg; mv sheet4.jpg sheet3.jpg; mogrify -background white -rotate 3 sheet*.jpg",
@@ -584,6 +604,10 @@ const std::vector<Case> &paperwork()
             "mkdir Bills/May; convert Bills/sheet1.jpg -crop 560x420+40+30 +repage Bills/May/sheet1.jpg; "
             "rm Bills/sheet1.jpg; convert ../new.jpg -strip Bills/sheet1.jpg",
             {{"Bills/May/sheet1.jpg", "Bills/sheet1.jpg"}, {"2.txt", "2.txt"}}},
+        {"a scan was copied elsewhere and then made smaller", {"Scans/sheet1.jpg", "Bills/2.txt"},
+            "cp Scans/sheet1.jpg Bills/sheet3.jpg; convert Scans/sheet1.jpg -resize 50% x; mv x "
+            "Scans/sheet1.jpg",
+            {{"Scans/sheet1.jpg", "Scans/sheet1.jpg"}, {"Bills/2.txt", "Bills/2.txt"}}},
         {"a scan was straightened, and a small copy is beside it", {"sheet1.jpg", "2.txt"},
             "convert sheet1.jpg -resize 50% web.jpg; mogrify -background white -rotate 3 sheet1.jpg",
             {{"sheet1.jpg", "sheet1.jpg"}, {"2.txt", "2.txt"}}},
@@ -819,6 +843,8 @@ void ExchangedFiles::SetUp()
         m_bench.write(path,
             path == "poster.jpg"                  ? savedAs(sheet(number).scaled(2560, 1920), "jpg")
                 : path.contains("sheet")          ? savedAs(sheet(number), "jpg")
+                : path.contains("slip")           ? savedAs(sheet(number).scaled(384, 1280), "jpg")
+                : path.contains("receipt")        ? savedAs(sheet(number).scaled(160, 1280), "jpg")
                 : path.startsWith("scan")         ? savedAs(quarteredPicture(64, 48), "jpg") + rating
                 : path.contains("blank")          ? savedAs(variedPicture(0), "jpg")
                 : path.startsWith("page")         ? savedAs(variedPicture(number), path.last(3).toLatin1())

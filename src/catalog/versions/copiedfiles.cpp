@@ -33,8 +33,9 @@ bool isCopiedPhoto(const ComparedItem &file)
 bool isRenamedCopy(const ComparedItem &file)
 {
     const std::vector<ComparedItem> copies = copiesOf(file);
-    const auto isRestored = [name = file.name()](const ComparedItem &copy) {
-        return copy.name() == name || areFileAndBackup(copy.name(), name);
+    const auto isRestored = [&, name = file.name()](const ComparedItem &copy) {
+        return copy.name() == name || areFileAndBackup(copy.name(), name)
+            || copy.thumbnail() != file.thumbnail(); // scans can share their size and date
     };
     return file->size() > 0 && !copies.empty() && std::ranges::none_of(copies, isRestored);
 }

@@ -43,7 +43,7 @@ static bool haveSimilarNames(const ComparedItem &file, const ComparedItem &other
     QByteArray longer = file.name(), shorter = other.name();
     if (longer.size() < shorter.size())
         longer.swap(shorter);
-    const QByteArray stem = shorter.first(extensionStart(shorter)), extension = shorter.sliced(stem.size());
+    const QByteArray stem = withoutExtension(shorter), extension = shorter.sliced(stem.size());
     if (stem.isEmpty() || !longer.endsWith(extension))
         return false;
     const QByteArray text = longer.chopped(extension.size());
@@ -242,8 +242,10 @@ const ScanMatches &FileMatches::scans(ComparedVersion &version)
         for (ComparedVersion *each : {&version, &version.otherVersion()}) {
             for (const quint32 id : editedFiles(*each, editedScans)) {
                 const ComparedItem scan = each->item(id), inPlace = m_folders.inItsPlace(scan);
-                const bool isUnread = inPlace && !inPlace.shot().thumbnail; // so nobody can compare them
-                if (isUnread || !std::ranges::all_of(copiesOf(scan), [&](const ComparedItem &copy) {
+                // If nobody has read it again, or only its metadata has changed, there is nothing to compare.
+                const bool isUnread = each->isBefore() && inPlace && !inPlace.shot().thumbnail,
+                           isSettled = isUnread || (inPlace && showTheSame(scan, inPlace));
+                if (isSettled || !std::ranges::all_of(copiesOf(scan), [&](const ComparedItem &copy) {
                         return each->isBefore() && copy != inPlace && isBackupName(copy.name());
                     }))
                     continue;
@@ -252,9 +254,7 @@ const ScanMatches &FileMatches::scans(ComparedVersion &version)
                     folders << scan.folder() << m_folders.folderOf(scan);
             }
         }
-        constexpr size_t few = 100; // if all names are still there, people have usually just edited them
-        const bool areTooMany =
-            std::max(before.size(), now.size()) > (folders.empty() ? few : ScanMatches::most);
+        const bool areTooMany = std::max(before.size(), now.size()) > ScanMatches::most;
         for (std::vector<ComparedItem> *scans : {&before, &now})
             std::erase_if(*scans,
                 [&](const ComparedItem &scan) { return areTooMany && !folders.contains(scan.folder()); });
@@ -404,13 +404,11 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
         partners.insert(pair.now, {pair.likeness, pair.before});
     }
     // Photos that were twins from the beginning can't be told apart in this way.
-    const auto isOnlyOriginal = [&](const ComparedItem &file, const Partner &edited) {
-        return std::ranges::none_of(partners.values(edited.file),
-            [&](const Partner &other) { return other.file != file && other.likeness >= edited.likeness; });
-    };
     const auto isOriginalOf = [&](const ComparedItem &file, const Partner &edited) {
         return edited.file->created == file->created && showTheSame(file, edited.file)
-            && isOnlyOriginal(file, edited);
+            && std::ranges::none_of(partners.values(edited.file), [&](const Partner &other) {
+                   return other.file != file && other.likeness >= edited.likeness;
+               });
     };
     for (Pair &pair : pairs) {
         const bool isUnchanged = pair.likeness >= sameFacts;

@@ -40,11 +40,6 @@ private:
     QHash<QByteArray, std::pair<ComparedItem, ComparedItem>> m_withComment; // see withSameComment()
 };
 
-static QByteArray withoutExtension(const QByteArray &name)
-{
-    return name.first(extensionStart(name));
-}
-
 MovedItems::Comparison::Comparison(const ItemData &before, const Thumbnails &thumbnailsBefore,
     const ItemData &now, const Thumbnails &thumbnailsNow, TMTime updated)
     : m_before(before, thumbnailsBefore)

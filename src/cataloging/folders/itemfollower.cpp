@@ -290,9 +290,18 @@ std::vector<size_t> ItemFollower::filesToRead() const
             lost.insert(suffixOf(nameBefore(item)));
     }
     for (const FoundItem &file : all()) {
-        if (m_moved && file.replaced && hasNewFile(file))
+        // Some disks don't tell which files are new. Then the old one is only looked for in the whole
+        // catalog.
+        const bool mayBeNew = m_folder.id == 0 && !file.item.record.created;
+        if (m_moved && file.replaced && (hasNewFile(file) || (mayBeNew && isValued(file.replaced))))
             missed.insert(suffixOf(file.name()));
     }
+    const auto isUnchanged = [this](size_t i) {
+        const FoundItem &file = all()[i];
+        const quint32 owner = m_owners.value(idOf(i));
+        return owner
+            && contentOf(m_version->withFormerDates(file.item.record, owner)) == contentOf(record(owner));
+    };
     QSet<quint32> folders; // in which files have exchanged their names
     std::vector<size_t> files, maybe;
     for (size_t i = 0; i < all().size(); ++i) {
@@ -307,7 +316,7 @@ std::vector<size_t> ItemFollower::filesToRead() const
             files.push_back(i);
             if (file.replaced)
                 folders.insert(file.item.record.parent);
-        } else if (m_moved && (file.replaced || !m_owners.contains(idOf(i)))) {
+        } else if (m_moved && !isUnchanged(i)) {
             maybe.push_back(i);
         }
     }

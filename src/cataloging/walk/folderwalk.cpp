@@ -208,8 +208,11 @@ void FolderWalk::compareFormerItems()
     const auto mayBeOther = m_previous->annotations().findDoubts(m_recognized);
     for (const quint32 item : m_doubtfulNow) {
         quint32 &former = m_formerItems[item];
-        if (former && mayBeOther(*before.record(former), *m_build.data.record(item)))
-            former = moved.formerly(item, former);
+        if (!former || !mayBeOther(*before.record(former), *m_build.data.record(item)))
+            continue;
+        former = moved.formerly(item, former);
+        if (former && moved.find(former) != item)
+            former = 0; // just a copy or backup
     }
     std::vector<bool> isKnown(before.nextItemID());
     for (const quint32 former : m_formerItems)

@@ -4,11 +4,6 @@
 
 #include <QRegularExpression>
 
-static QByteArray stemOf(const QByteArray &name)
-{
-    return name.first(extensionStart(name));
-}
-
 QByteArray nameInBackup(const QByteArray &backup)
 {
     static const QRegularExpression added(
@@ -27,11 +22,11 @@ bool isBackupName(const QByteArray &name)
 
 bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
 {
-    const QByteArray stem = stemOf(name);
+    const QByteArray stem = withoutExtension(name);
     if (backup == name || !backup.contains(stem))
         return false;
     const QByteArray file = nameInBackup(backup);
-    return !file.isEmpty() && (file == name || stemOf(file) == stem || file == stem);
+    return !file.isEmpty() && (file == name || withoutExtension(file) == stem || file == stem);
 }
 
 bool areFileAndBackup(const QByteArray &name, const QByteArray &other)

@@ -77,6 +77,10 @@ int feCheckFileNameRef(QString &name);
 // the beginning of a name doesn't count.
 qsizetype extensionStart(QStringView path);
 qsizetype extensionStart(QByteArrayView path);
+inline QByteArray withoutExtension(const QByteArray &path)
+{
+    return path.first(extensionStart(path));
+}
 QString feCreateSidecarFilePath(const QString &path, const QString &extension);
 QString feCopySidecarPath(const QString &path, const QString &extension, bool checkOwnership);
 QString feGetFirstFilePathInFolderWithSuffix(const QString &folder, const QString &extension);

@@ -141,7 +141,7 @@ bool isSidecarName(QByteArrayView name)
 
 QByteArrayList sidecarNames(const QByteArray &name, const ItemRecord &record, const ReaderSettings &wanted)
 {
-    const QByteArray stem = name.first(extensionStart(name));
+    const QByteArray stem = withoutExtension(name);
     QByteArrayList names{stem + ".xmp", name + ".xmp", name + ".phos", stem + ".vtag", name + ".vtag"};
     for (const MediaReader *reader : readersOfFile(QString::fromUtf8(name), record, wanted)) {
         for (const QString &end : reader->sidecars)
