@@ -248,6 +248,30 @@ TEST_F(SidecarsLeftBehind, StayIfTheirFilmWasDeletedAndTheNextOneMovesToAnotherC
     EXPECT_EQ(sidecars(), QStringList("Pictures/1.xmp"));
 }
 
+// The sidecar of the film that it had replaced was in the way.
+TEST_F(SidecarsLeftBehind, FollowAFilmToAnotherCatalogAlthoughTheyCouldNotFollowItBefore)
+{
+    for (const int number : {1, 2}) {
+        const QString path = QString("Pictures/%1").arg(number);
+        bench.write(path + ".mp4");
+        madeByFfmpeg(bench.path(path + ".mp4"), QString("-f lavfi -i testsrc=d=%1:s=64x48").arg(number));
+        bench.write(path + ".xmp", xmpWithRating(number));
+    }
+    bench.write("Pictures/stays.txt");
+    bench.write("Videos/any.txt");
+    const CatalogRef pictures = bench.catalog(bench.request("Pictures")),
+                     videos = bench.catalog(bench.request("Videos"));
+    QFile::remove(bench.path("Pictures/2.mp4"));
+    bench.move("Pictures/1.mp4", "Pictures/2.mp4");
+    ASSERT_EQ(bench.update(pictures).result, 0);
+    EXPECT_EQ(rating(pictures, "2.mp4"), 1);
+    bench.move("Pictures/2.mp4", "Videos/2.mp4");
+    for (const CatalogRef &catalog : {pictures, videos})
+        ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(rating(videos, "2.mp4"), 1);
+    EXPECT_THAT(sidecars(), ElementsAre("Pictures/2.xmp", "Videos/2.xmp"));
+}
+
 TEST_F(SidecarsLeftBehind, FollowTheirFilesAfterAnUpdate)
 {
     const struct {

@@ -93,7 +93,8 @@ ZoneShifts zoneShiftsOnDisk(const CatalogSnapshot &catalog)
 }
 }
 
-QHash<quint32, QByteArray> leftSidecarsOf(const std::vector<quint32> &files, const CatalogSnapshot &catalog)
+QHash<quint32, LeftSidecarsNote> leftSidecarsOf(
+    const std::vector<quint32> &files, const CatalogSnapshot &catalog)
 {
     std::map<quint32, FolderOfSidecars> folders;
     std::optional<ZoneShifts> shifts; // found when first needed
@@ -103,11 +104,15 @@ QHash<quint32, QByteArray> leftSidecarsOf(const std::vector<quint32> &files, con
             shifts = zoneShiftsOnDisk(catalog);
         return before == now || (shift && std::ranges::count(*shifts | std::views::values, shift));
     };
-    QHash<quint32, QByteArray> found;
+    QHash<quint32, LeftSidecarsNote> found;
     for (const quint32 id : files) {
         const ItemReader file(catalog, id);
-        if (!file || !file.hasFlag(ItemFlag::HasMetadata) || !file.field(leftSidecarsField).isEmpty())
+        if (!file || !file.hasFlag(ItemFlag::HasMetadata))
+            continue;
+        if (const QByteArrayView note = file.field(leftSidecarsField); !note.isEmpty()) {
+            found.insert(id, LeftSidecarsNote::decode(note.toByteArray()));
             continue; // those beside it may be another file's
+        }
         const FolderOfSidecars &folder =
             folders.try_emplace(file.parent(), catalog, file.parent()).first->second;
         const QByteArray known = file.details().data(knownSidecars);
@@ -121,8 +126,9 @@ QHash<quint32, QByteArray> leftSidecarsOf(const std::vector<quint32> &files, con
                 || !(isAmong(known, now) || isSidecarAsKnown(listed, sidecar, isSameMoment));
         });
         if (!sidecars.isEmpty())
-            found.insert(id, sizesAndDates(sidecars));
+            found.insert(id, {'/' + fileSystemPath(pathOfLost(file)), sizesAndDates(sidecars)});
     }
+    found.removeIf([](const auto &note) { return note.value().sidecars.isEmpty(); });
     return found;
 }
 

@@ -43,9 +43,10 @@ struct LeftSidecarsNote {
     QByteArray encode() const { return formerPath + '\0' + sidecars; }
     static LeftSidecarsNote decode(const QByteArray &field);
 };
-// The sizesAndDates() of sidecars that are still beside the old paths of files that are gone or were
-// replaced, and haven't changed since, by the files. Any thread, because this can take long.
-QHash<quint32, QByteArray> leftSidecarsOf(const std::vector<quint32> &files, const CatalogSnapshot &catalog);
+// Notes about the sidecars that files have left behind when they disappeared or were replaced, if these
+// haven't changed since. Any thread, because this can take long.
+QHash<quint32, LeftSidecarsNote> leftSidecarsOf(
+    const std::vector<quint32> &files, const CatalogSnapshot &catalog);
 
 QByteArray sizesAndDatesOfSidecars(const QString &path); // null if there are no sidecars
 QByteArray sizesAndDates(const QStringList &files); // the same for any files

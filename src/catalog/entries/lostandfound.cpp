@@ -187,7 +187,7 @@ private:
 QByteArray noteOfSidecars(
     const LostItem &lost, const QString &top, const ItemReader &file, const QString &here)
 {
-    const QString before = top + '/' + lost.path;
+    const QString before = QDir::cleanPath(top + fileNameText(lost.pathOfSidecars));
     if (lost.sidecars.isEmpty() || top.isNull() || here.isNull() || before == here + '/' + pathOfLost(file))
         return {};
     const QDir around(QDir::cleanPath(here + "/.."));
@@ -366,7 +366,7 @@ Result LostAndFound::keep(
     std::vector<quint32> files = items;
     if (mayBeInOthers)
         files.insert(files.end(), heirs.keyBegin(), heirs.keyEnd());
-    QHash<quint32, QByteArray> sidecars;
+    QHash<quint32, LeftSidecarsNote> sidecars;
     const int searched = runBehindPanel(Text::LookingForSidecars, [&, snapshot = now] {
         sidecars = leftSidecarsOf(files, snapshot);
         return int(Result::Ok);
@@ -381,7 +381,8 @@ Result LostAndFound::keep(
             return;
         m_unsaved.push_back(LostItem::of(item));
         m_unsaved.back().since = QDateTime::currentSecsSinceEpoch();
-        m_unsaved.back().sidecars = sidecars.value(item.id());
+        m_unsaved.back().sidecars = sidecars.value(item.id()).sidecars;
+        m_unsaved.back().pathOfSidecars = sidecars.value(item.id()).formerPath;
         m_unsaved.back().heir = heir;
         m_unsaved.back().hadOnlySidecars = !isInAlbum && !item.record().isAnnotated();
         if (isInAlbum && !heir)

@@ -9,7 +9,7 @@
 namespace {
 constexpr quint64 magic = 0x5441564C4F535431; // "TAVLOST1"
 constexpr quint32 factsField = 0x10000, pathField = 0x10001, referenceField = 0x10002,
-                  sidecarsField = 0x10003, diskFields = 0x20000;
+                  sidecarsField = 0x10003, pathOfSidecarsField = 0x10004, diskFields = 0x20000;
 
 // The most certain one first. Only its disk ID tells a clone from the original.
 constexpr quint32 identities[] = {CatalogField::DiskId, CatalogField::VolumeUuid, CatalogField::VolumeAlias,
@@ -88,8 +88,10 @@ QByteArray encodeLostItems(const std::vector<LostItem> &items)
         QByteArray reference;
         item.reference.appendTo(reference);
         add(referenceField, reference);
-        if (!item.sidecars.isEmpty())
+        if (!item.sidecars.isEmpty()) {
             add(sidecarsField, item.sidecars);
+            add(pathOfSidecarsField, item.pathOfSidecars);
+        }
         for (const auto &[field, value] : item.disk.asKeyValueRange())
             add(diskFields + field, value);
     }
@@ -122,11 +124,14 @@ std::optional<std::vector<LostItem>> decodeLostItems(QByteArrayView bytes)
             item.hadOnlySidecars = facts.u8(); // older versions don't write this
         } else if (field.field == pathField) {
             item.path = QString::fromUtf8(field.data);
+            item.pathOfSidecars = '/' + field.data.toByteArray(); // older versions don't write it
         } else if (field.field == referenceField) {
             QByteArrayView text = field.data;
             item.reference = ItemReference::takeFrom(text).value_or(ItemReference());
         } else if (field.field == sidecarsField) {
             item.sidecars = field.data.toByteArray();
+        } else if (field.field == pathOfSidecarsField) {
+            item.pathOfSidecars = field.data.toByteArray();
         } else if (field.field >= diskFields) {
             item.disk.insert(field.field - diskFields, field.data.toByteArray());
         } else {

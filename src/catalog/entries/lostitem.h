@@ -17,6 +17,7 @@ struct LostItem {
     quint32 heir = 0; // the item in its old catalog that has its name and texts now, perhaps wrongly
     ItemValues texts; // its comment, its tags, and its name if people gave it another one, in UTF-8
     QByteArray sidecars; // sizesAndDates() of those that it has left behind
+    QByteArray pathOfSidecars; // where it was when it left them, from its catalog's folder
     bool hadOnlySidecars = false; // no texts, no label, and no place in an album
 
     static LostItem of(const ItemReader &item);
@@ -38,6 +39,7 @@ QString pathOfLost(const ItemReader &item);
 //         0x10001      its path
 //         0x10002      its reference, as in an album
 //         0x10003      its sidecars
+//         0x10004      where it has left them
 //         from 0x20000 what identifies its disk (CatalogField, plus 0x20000)
 QByteArray encodeLostItems(const std::vector<LostItem> &items);
 std::optional<std::vector<LostItem>> decodeLostItems(QByteArrayView bytes);
