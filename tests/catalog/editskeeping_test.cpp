@@ -336,6 +336,7 @@ TEST(KeptChanges, ReturnAfterAnyFailedSaveUnlessTheirCatalogWasDeleted)
         SCOPED_TRACE(error);
         const QByteArray typed = QByteArray::number(error);
         test.open();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return bool(catalog()); }, 30'000)); // it may still be being saved
         ASSERT_EQ(setComment(catalog(), "readme.txt", typed), 0);
         {
             const RefusingDisk disk(test.path(), error);
