@@ -20,8 +20,8 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
   - If a document has moved to the other catalog, and a new one has its old place, it may also have been copied there and
     then edited here. Without creation dates, only songs and films look different enough to tell, if they have kept
     their names.
-  - The caption of a film is in its sidecar, which only follows the unchanged film, and only if its old folder is known.
-    As long as it stays behind, it belongs to any film that has the old name, as in other programs.
+  - The caption of a film is in its sidecar, which only follows the unchanged film, and only if its old folder is known
+    and the film was there at the last update. As long as it stays behind, it belongs to any film that has the old name, as in other programs.
 A folder is known by its number on the disk or else by its files, if most of them are still there and unchanged."""
 import os
 
@@ -106,12 +106,13 @@ class Judge:
 
     def leaves_sidecar(self, old):
         new = self.now.get(old.document)
-        return new is None or (new.place != old.place and new.is_changed)
+        return new is None or (new.place != old.place and (new.is_changed or old.document not in self.before))
 
     def may_have_caption(self, new, caption):
         """Whether that is right although it isn't the film's own one."""
+        last = self.last.get(new.document)
         if not caption:
-            return new.document in self.last and self.leaves_sidecar(self.last[new.document])
+            return last is not None and (self.leaves_sidecar(last) or self.is_in_unknown_folder(last, new))
         return any(self.words[old.document].caption == caption and old.place == new.place
                    and (self.leaves_sidecar(old) or self.is_in_unknown_folder(old, new))
                    for old in self.last.values() if old.document in self.words)
@@ -129,8 +130,8 @@ class Judge:
         own = self.words.get(new.document, Words())
         old = self.before.get(new.document)
         others = [] if old and not self.has_strayed(old) else [
-            paper for paper in self.before.values()
-            if paper.document != new.document and (self.may_be(paper, new) or self.is_made_from(paper, new))]
+            paper for paper in (self.last | self.before).values() if paper.document != new.document
+            and (self.is_made_from(paper, new) or (paper.document in self.before and self.may_be(paper, new)))]
         for part in ("comment", "label", "albums", "caption"):
             found, wanted = getattr(new.words, part), getattr(own, part)
             possible = [wanted, *(getattr(self.words.get(paper.document, Words()), part) for paper in others)]
@@ -144,13 +145,21 @@ class Judge:
                         + (f"the {part} {shown!r} of document {whose[0]}" if whose else
                            f"the {part} {shown!r} instead of {wanted!r}"), {new.document, *whose})
 
+    def have_moved(self, old, new):
+        """Whether most documents of the old folder are in the new one now."""
+        papers = [document for document, paper in self.before.items() if paper.folder == old]
+        return 2 * sum(document in self.now and self.now[document].folder == new for document in papers) > len(papers)
+
     def folder_faults(self, words, found):
         """On other disks than ext4, a new folder with all old files may be a copy, so several folders can have one
-        comment. `words` has the comment of each folder by its number here, and `found` those that the program shows
-        now."""
+        comment. And a new folder with the files of one that is gone counts as renamed. `words` has the comment of each
+        folder by its number here, and `found` those that the program shows now."""
+        there = {folder for folder, _ in found.values()}
         for path, (folder, comment) in found.items():
             wanted = words.get(folder, "")
             owners = [other for other, own in words.items() if comment and own == comment]
+            if folder not in words and any(other not in there and self.have_moved(other, folder) for other in owners):
+                continue
             if comment != wanted and (self.is_known(folder) or (owners and all(map(self.is_known, owners)))):
                 inside = {paper.document for paper in [*self.before.values(), *self.now.values()]
                           if paper.folder in (folder, *owners)}

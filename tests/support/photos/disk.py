@@ -24,7 +24,7 @@ class File:
     size: int
     minute: int
     scan: str = ""  # the pixels of a picture without camera data
-    number: int = 0  # which it keeps when it's renamed or moved, but not when a program edits it
+    number: str = ""  # which it keeps when it's renamed or moved, but not when a program edits it
     marks: Marks = Marks()
 
     @property
@@ -129,12 +129,17 @@ class Disk:
                 self.folders[str(folder.relative_to(self.path))] = next(self.numbers)
 
     def look(self):
-        def known(path):
+        def known(path, number):
             facts, photo = (self.path / path).stat(), self.shown[path]
             taken = self.camera.taken[photo]
             return File(path, self.folders.get(os.path.dirname(path), 0), photo, taken, facts.st_size,
-                        self.minute(facts.st_mtime_ns), "" if taken else self.pixels(path), facts.st_ino)
-        return [known(path) for path in self.shown]
+                        self.minute(facts.st_mtime_ns), "" if taken else self.pixels(path), number)
+        if not self.shown:
+            return []
+        # A new file can get the number of a deleted one, but not its creation date.
+        numbers = subprocess.run(["stat", "--format", "%i %w", *self.shown], cwd=self.path, check=True, text=True,
+                                 stdout=subprocess.PIPE).stdout.splitlines()
+        return [*map(known, self.shown, numbers)]
 
     def pixels(self, path):
         if not path.endswith((".jpg", ".png")):

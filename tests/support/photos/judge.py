@@ -51,8 +51,9 @@ class Judge:
                 waiting[old.name] |= old.marks.albums
 
     def is_elsewhere(self, old, new):
-        """Whether the old file is more certainly another one than this."""
-        return any(evidence(old, other) > evidence(old, new) for other in self.present[old.photo])
+        """Whether the old file is more certainly another one than this, which doesn't have its old place."""
+        return not new.is_in_place_of(old) \
+            and any(evidence(old, other) > evidence(old, new) for other in self.present[old.photo])
 
     def rivals(self, new, own):
         """Other old files that this could be, as far as anybody can know."""
@@ -91,8 +92,9 @@ class Judge:
         edited one is a copy if its original was there, too, and not just as a backup."""
         likeness, in_place, _ = evidence(old, new)
         return new.number != old.number and not in_place \
-            and any((new.photo, new.number) in files and (likeness == 3 or (old.photo, old.number) in files)
-                    for files in ({(file.photo, file.number) for file in noticed if not file.path.endswith("_original")}
+            and any(any(file.photo == new.photo and (file.number == new.number or file.path == new.path) for file in files)
+                    and (likeness == 3 or any((file.photo, file.number) == (old.photo, old.number) for file in files))
+                    for files in ([file for file in noticed if not file.path.endswith("_original")]
                                   for noticed in self.noticed))
 
     def candidates(self, new):
