@@ -17,6 +17,7 @@
 #include "platform/files/attributes.h"
 #include "platform/system/childprocess.h"
 #include "support/hangingserver.h"
+#include "support/pictures.h"
 #include "workbench/workbench.h"
 
 #include <QProcess>
@@ -541,8 +542,8 @@ class EditedPhoto : public FolderUpdater {
 protected:
     void SetUp() override
     {
-        for (const char *name : {"a/1.jpg", "a/2.jpg"})
-            m_bench.writePhoto(name);
+        m_bench.writePhoto("a/1.jpg");
+        m_bench.writePhoto("a/2.jpg", 80);
         run("exiftool -q -overwrite_original -AllDates='2024:05:17 09:30:11' a/1.jpg");
         m_catalog = m_bench.catalog();
         annotate(m_catalog, "a/1.jpg", 3);
@@ -560,10 +561,13 @@ protected:
         ASSERT_EQ(platform::runChild("bash", arguments, 30'000).exitCode, 0);
     }
 
-    void addManyPhotos() const // so that reading them takes a moment
+    void addLargePictures() const // so that reading them takes a moment
     {
+        QImage large(4000, 3000, QImage::Format_Grayscale8);
+        large.fill(Qt::gray);
+        const QByteArray content = savedAs(large, "png");
         for (int number = 0; number < 40; ++number)
-            m_bench.writePhoto(QString("a/new %1.jpg").arg(number));
+            m_bench.write(QString("a/new %1.png").arg(number), content);
     }
 
     std::function<void()> m_whileReading; // called once, while an update reads new files
@@ -591,7 +595,7 @@ TEST_F(EditedPhoto, KeepsItsItemUnderAnotherName)
 TEST_F(EditedPhoto, StaysInTheCatalogUntilAllNewFilesWereRead)
 {
     const QStringList before = pathsOf(m_catalog);
-    addManyPhotos();
+    addLargePictures();
     m_whileReading = [] { VXModalProgress::sharedProgress().cancelTheProgress(); };
     EXPECT_EQ(update(m_catalog, "a/"), Result::Cancelled);
     EXPECT_EQ(pathsOf(m_catalog), before);
@@ -613,7 +617,7 @@ TEST_F(EditedPhoto, StaysInTheCatalogIfPeopleStopWhileTheServerHangs)
     using namespace std::chrono_literals;
     constexpr auto untilAnswer = 20s;
     const QStringList before = pathsOf(m_catalog);
-    addManyPhotos();
+    addLargePictures();
     std::optional<HangingServer> server;
     m_whileReading = [&] {
         server.emplace();
@@ -635,7 +639,7 @@ TEST_F(EditedPhoto, StaysInTheCatalogIfPeopleStopWhileTheServerHangs)
 TEST_F(EditedPhoto, KeepsItsItemIfItIsRenamedAgainWhileNewFilesAreRead)
 {
     m_bench.move("a/Lake.jpg", "a/read last.jpg");
-    addManyPhotos();
+    addLargePictures();
     m_whileReading = [this] { m_bench.move("a/read last.jpg", "a/Sea.jpg"); };
     EXPECT_EQ(update(m_catalog, "a/"), Result::Ok);
     EXPECT_EQ(update(m_catalog, "a/"), Result::Ok);
