@@ -254,7 +254,9 @@ const ScanMatches &FileMatches::scans(ComparedVersion &version)
                     folders << scan.folder() << m_folders.folderOf(scan);
             }
         }
-        const bool areTooMany = std::max(before.size(), now.size()) > ScanMatches::most;
+        constexpr size_t few = 100; // if all names are still there, people have usually just edited them
+        const bool areTooMany =
+            std::max(before.size(), now.size()) > (folders.empty() ? few : ScanMatches::most);
         for (std::vector<ComparedItem> *scans : {&before, &now})
             std::erase_if(*scans,
                 [&](const ComparedItem &scan) { return areTooMany && !folders.contains(scan.folder()); });
