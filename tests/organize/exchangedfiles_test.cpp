@@ -1004,7 +1004,6 @@ TEST(RenumberedFiles, KeepTheirCommentsIfTheirFolderIsUpdatedFirst)
         EXPECT_EQ(annotation(catalog, name(number + 1)), number % labels + 1) << number;
 }
 
-// There, a folder keeps its date if files in it are renamed.
 // Pages of a form look much alike, and even more so after edits.
 TEST(ScansOfTheSameForm, KeepTheirComments)
 {
@@ -1049,6 +1048,43 @@ TEST(ScansOfTheSameForm, KeepTheirComments)
     }
 }
 
+// Such small pages of text look much alike, but all names are still there.
+TEST(PagesOfText, KeepTheirCommentsIfAllAreCroppedAndMadeSmaller)
+{
+    const auto page = [](int number) {
+        QImage page(620, 877, QImage::Format_RGB32);
+        page.fill(Qt::white);
+        QPainter painter(&page);
+        QRandomGenerator random(number);
+        for (int y = 60; y < 800; y += 18) {
+            for (int x = 60, word = 0; x < 540 && random.bounded(30); x += word + 7) {
+                word = 10 + int(random.bounded(50));
+                painter.fillRect(x, y, std::min(word, 560 - x), 8, QColor(60, 60, 60));
+            }
+        }
+        return page;
+    };
+    constexpr int pages = 12;
+    const auto name = [](int number) { return QString("%1.jpg").arg(number); };
+    const ModelServices services;
+    Workbench bench;
+    for (int number = 1; number <= pages; ++number)
+        bench.write(name(number), savedAs(page(number), "jpg"));
+    const CatalogRef catalog = bench.catalog();
+    for (int number = 1; number <= pages; ++number) {
+        annotate(catalog, name(number), number);
+        const QImage smaller =
+            page(number).copy(55, 55, 510, 760).scaledToWidth(400, Qt::SmoothTransformation);
+        QFile::remove(bench.path(name(number)));
+        bench.write(name(number), savedAs(smaller, "jpg"));
+        bench.setModified(name(number), QDateTime::currentSecsSinceEpoch() + 60);
+    }
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    for (int number = 1; number <= pages; ++number)
+        EXPECT_EQ(annotation(catalog, name(number)), number);
+}
+
+// There, a folder keeps its date if files in it are renamed.
 TEST(RenumberedFiles, AreNoticedOnADiskThatDoesNotDateItsFolders)
 {
     const ModelServices services;

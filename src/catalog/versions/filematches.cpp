@@ -254,13 +254,11 @@ const ScanMatches &FileMatches::scans(ComparedVersion &version)
                     folders << scan.folder() << m_folders.folderOf(scan);
             }
         }
-        constexpr size_t few = 100; // if all names are still there, people have usually just edited them
-        const bool areTooMany =
-            std::max(before.size(), now.size()) > (folders.empty() ? few : ScanMatches::most);
+        const bool areTooMany = std::max(before.size(), now.size()) > ScanMatches::most;
         for (std::vector<ComparedItem> *scans : {&before, &now})
             std::erase_if(*scans,
                 [&](const ComparedItem &scan) { return areTooMany && !folders.contains(scan.folder()); });
-        m_scans.emplace(before, now, m_folders);
+        m_scans.emplace(before, now, m_folders, folders);
     }
     return *m_scans;
 }

@@ -33,8 +33,8 @@ std::vector<Scan> read(const std::vector<ComparedItem> &items, FolderMatches &pl
 
 // A scan and its parts are reduced by the same factor. Those of similar size share one, which saves time. In
 // its folder, the whole scan may also have been resized, unless its name is new: then it's a smaller copy.
-ScanMatches::ScanMatches(
-    const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now, FolderMatches &places)
+ScanMatches::ScanMatches(const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now,
+    FolderMatches &places, const QSet<ComparedItem> &changed)
 {
     if (before.empty() || now.empty() || before.size() > most || now.size() > most)
         return;
@@ -70,9 +70,10 @@ ScanMatches::ScanMatches(
             }
         }
     });
-    // A PNG never becomes a JPEG, and a copy says nothing about the scan that is still in its place.
+    // A PNG never becomes a JPEG, a copy isn't the original, and if all names are still there, they count.
     std::erase_if(pairs, [&](const auto &pair) {
         return !pair.before.shot().hasKindOf(pair.now.shot())
+            || (pair.likeness < sameScan && !changed.contains(pair.now.folder()))
             || (places.inItsPlace(pair.before) && !places.inItsPlace(pair.now)
                 && pair.before->size() == pair.now->size() && showTheSame(pair.before, pair.now));
     });

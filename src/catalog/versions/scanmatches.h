@@ -9,8 +9,9 @@ class FolderMatches;
 class ScanMatches {
 public:
     static constexpr size_t most = 500; // comparing so many takes about a second
-    ScanMatches(
-        const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now, FolderMatches &places);
+    // `changed` are the folders in which a scan is missing or new.
+    ScanMatches(const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now,
+        FolderMatches &places, const QSet<ComparedItem> &changed);
 
     // The one that is most like it, if that's clear. A partner also looks like the same scan.
     ComparedItem closestTo(const ComparedItem &scan) const { return m_closest.value(scan); }
