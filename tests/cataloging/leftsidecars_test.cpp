@@ -91,6 +91,29 @@ protected:
         EXPECT_EQ(words(catalog, now), "5 Harbor Oslo");
         return catalog;
     }
+    // A film takes the name of a deleted one, and moves to another catalog after an update. `stars` are its
+    // own.
+    void replaceFilmAndMoveIt(const QString &film, const QString &deleted, int stars)
+    {
+        for (const int number : {1, 2}) {
+            const QString path = QString("Pictures/%1.mp4").arg(number);
+            bench.write(path);
+            madeByFfmpeg(bench.path(path), QString("-f lavfi -i testsrc=d=%1:s=64x48").arg(number));
+        }
+        bench.write("Pictures/stays.txt");
+        bench.write("Videos/any.txt");
+        const CatalogRef pictures = bench.catalog(bench.request("Pictures")),
+                         videos = bench.catalog(bench.request("Videos"));
+        const QString name = deleted.section('/', 1);
+        QFile::remove(bench.path(deleted));
+        bench.move(film, deleted);
+        ASSERT_EQ(bench.update(pictures).result, 0);
+        EXPECT_EQ(rating(pictures, name), stars);
+        bench.move(deleted, "Videos/" + name);
+        for (const CatalogRef &catalog : {pictures, videos})
+            ASSERT_EQ(bench.update(catalog).result, 0);
+        EXPECT_EQ(rating(videos, name), stars);
+    }
     QStringList sidecars() const
     {
         QStringList found;
@@ -227,48 +250,17 @@ TEST_F(SidecarsLeftBehind, StayIfAnotherFolderHasTakenTheNameExactlyADayLater)
 
 TEST_F(SidecarsLeftBehind, StayIfTheirFilmWasDeletedAndTheNextOneMovesToAnotherCatalog)
 {
-    for (const int number : {1, 2}) {
-        const QString path = QString("Pictures/%1.mp4").arg(number);
-        bench.write(path);
-        madeByFfmpeg(bench.path(path), QString("-f lavfi -i testsrc=d=%1:s=64x48").arg(number));
-    }
     bench.write("Pictures/1.xmp", xmpWithRating(5));
-    bench.write("Pictures/stays.txt");
-    bench.write("Videos/any.txt");
-    const CatalogRef pictures = bench.catalog(bench.request("Pictures")),
-                     videos = bench.catalog(bench.request("Videos"));
-    QFile::remove(bench.path("Pictures/1.mp4"));
-    bench.move("Pictures/2.mp4", "Pictures/1.mp4");
-    ASSERT_EQ(bench.update(pictures).result, 0);
-    EXPECT_EQ(rating(pictures, "1.mp4"), 0);
-    bench.move("Pictures/1.mp4", "Videos/1.mp4");
-    for (const CatalogRef &catalog : {pictures, videos})
-        ASSERT_EQ(bench.update(catalog).result, 0);
-    EXPECT_EQ(rating(videos, "1.mp4"), 0);
+    replaceFilmAndMoveIt("Pictures/2.mp4", "Pictures/1.mp4", 0);
     EXPECT_EQ(sidecars(), QStringList("Pictures/1.xmp"));
 }
 
 // The sidecar of the film that it had replaced was in the way.
 TEST_F(SidecarsLeftBehind, FollowAFilmToAnotherCatalogAlthoughTheyCouldNotFollowItBefore)
 {
-    for (const int number : {1, 2}) {
-        const QString path = QString("Pictures/%1").arg(number);
-        bench.write(path + ".mp4");
-        madeByFfmpeg(bench.path(path + ".mp4"), QString("-f lavfi -i testsrc=d=%1:s=64x48").arg(number));
-        bench.write(path + ".xmp", xmpWithRating(number));
-    }
-    bench.write("Pictures/stays.txt");
-    bench.write("Videos/any.txt");
-    const CatalogRef pictures = bench.catalog(bench.request("Pictures")),
-                     videos = bench.catalog(bench.request("Videos"));
-    QFile::remove(bench.path("Pictures/2.mp4"));
-    bench.move("Pictures/1.mp4", "Pictures/2.mp4");
-    ASSERT_EQ(bench.update(pictures).result, 0);
-    EXPECT_EQ(rating(pictures, "2.mp4"), 1);
-    bench.move("Pictures/2.mp4", "Videos/2.mp4");
-    for (const CatalogRef &catalog : {pictures, videos})
-        ASSERT_EQ(bench.update(catalog).result, 0);
-    EXPECT_EQ(rating(videos, "2.mp4"), 1);
+    for (const int number : {1, 2})
+        bench.write(QString("Pictures/%1.xmp").arg(number), xmpWithRating(number));
+    replaceFilmAndMoveIt("Pictures/1.mp4", "Pictures/2.mp4", 1);
     EXPECT_THAT(sidecars(), ElementsAre("Pictures/2.xmp", "Videos/2.xmp"));
 }
 

@@ -21,7 +21,8 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
     then edited here. Without creation dates, only songs and films look different enough to tell, if they have kept
     their names.
   - The caption of a film is in its sidecar, which only follows the unchanged film, and only if its old folder is known
-    and the film was there at the last update. As long as it stays behind, it belongs to any film that has the old name, as in other programs.
+    and the film was there at the last update. As long as it stays behind, it belongs to any film that has the old
+    name, as in other programs.
 A folder is known by its number on the disk or else by its files, if most of them are still there and unchanged."""
 import os
 
