@@ -5,6 +5,7 @@
 #include "catalog/database/catalogupdate.h"
 #include "catalog/database/serialnumbers.h"
 #include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itempaths.h"
 #include "catalog/entries/lostandfound.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/items/items.texts.h"
@@ -29,6 +30,7 @@
 #include "core/text/textformats.h"
 #include "platform/desktop/desktop.h"
 
+#include <QDir>
 #include <QScopedValueRollback>
 
 // A catalog's own field, far away from all others: the names of albums that nobody has been told about yet.
@@ -134,6 +136,8 @@ static Result keepMissing(const ScanResult &scan, quint32 id)
     const QSet<quint32> inAlbums = itemsInAlbums(id);
     std::vector<quint32> missing;
     QHash<quint32, quint32> replaced;
+    QHash<quint32, QString> movedFolders;
+    const QString top = catalogStartPath(id);
     writeBehindPanel([&] {
         const ItemData before = withTextsInUtf8(scan.previous).data;
         MovedItems after =
@@ -151,12 +155,20 @@ static Result keepMissing(const ScanResult &scan, quint32 id)
         const ValuedItems valued(before, inAlbums + withSidecars);
         missing = valued.missingIn(now, find);
         replaced = valued.replacedIn(now, find);
+        const auto findFolderOf = [&](quint32 item) {
+            const quint32 old = before.record(item)->parent;
+            if (const quint32 folder = old && !movedFolders.contains(old) ? find(old) : 0)
+                movedFolders.insert(old, QDir::cleanPath(top + fileNameText(itemPath(now, folder))));
+        };
+        std::ranges::for_each(missing, findFolderOf);
+        std::ranges::for_each(replaced.keys(), findFolderOf);
         return int(Result::Ok);
     });
     // If somebody else has updated the catalog, this update is refused, and the IDs belong to other items
     // now.
     const bool isOvertaken = UpdateMark::of(catalog->contents()) != UpdateMark::of(scan.previous);
-    const Result error = isOvertaken ? Result() : LostAndFound::singleton().keep(id, missing, replaced);
+    const Result error =
+        isOvertaken ? Result() : LostAndFound::singleton().keep(id, missing, replaced, movedFolders);
     if (!missing.empty())
         return error;
     error.logFailure("remembering replaced files"); // they keep their texts

@@ -191,6 +191,7 @@ TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogAfterATrip)
                      videos = bench.catalog(bench.request("Videos"));
     bench.move("Pictures/Trip/a.mp4", "Videos/a.mp4");
     bench.move("Pictures/b.mp4", "Videos/b.mp4");
+    bench.move("Pictures/Trip", "Pictures/India");
     const TimeZone kolkata("IST-5:30");
     for (const CatalogRef &catalog : {pictures, videos})
         ASSERT_EQ(bench.update(catalog).result, 0);

@@ -14,6 +14,7 @@
 #include "core/files/sidecars.h"
 #include "platform/files/files.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <map>
 #include <ranges>
@@ -61,12 +62,9 @@ struct FolderOfSidecars {
     QString path; // null if it's gone
     QHash<QString, quint32> listed; // by name
 
-    FolderOfSidecars(const CatalogSnapshot &catalog, quint32 folder)
+    FolderOfSidecars(const CatalogSnapshot &catalog, quint32 folder, const QString &now)
+        : path(fePathIsFolder(now) ? now : QString())
     {
-        const quint32 id = catalog.catalog()->id();
-        path = folder ? dbGetCatalogItemPath(id, folder) : catalogStartPath(id);
-        if (!path.isNull() && !fePathIsFolder(path))
-            path = QString();
         for (const quint32 item : path.isNull() ? std::span<const quint32>() : catalog.children(folder)) {
             if (isSidecar(itemNameOnDisk(catalog.data(), item)))
                 listed.insert(ItemReader(catalog, item).nameOnDisk(), item);
@@ -94,8 +92,13 @@ ZoneShifts zoneShiftsOnDisk(const CatalogSnapshot &catalog)
 }
 
 QHash<quint32, LeftSidecarsNote> leftSidecarsOf(
-    const std::vector<quint32> &files, const CatalogSnapshot &catalog)
+    const std::vector<quint32> &files, const CatalogSnapshot &catalog, const QHash<quint32, QString> &moved)
 {
+    const quint32 catalogID = catalog.catalog()->id();
+    const QString top = catalogStartPath(catalogID);
+    const auto pathOfFolder = [&](quint32 folder) {
+        return folder ? moved.value(folder, dbGetCatalogItemPath(catalogID, folder)) : top;
+    };
     std::map<quint32, FolderOfSidecars> folders;
     std::optional<ZoneShifts> shifts; // found when first needed
     const auto isSameMoment = [&](TMTime before, TMTime now) {
@@ -114,11 +117,13 @@ QHash<quint32, LeftSidecarsNote> leftSidecarsOf(
             continue; // those beside it may be another file's
         }
         const FolderOfSidecars &folder =
-            folders.try_emplace(file.parent(), catalog, file.parent()).first->second;
+            folders.try_emplace(file.parent(), catalog, file.parent(), pathOfFolder(file.parent()))
+                .first->second;
         const QByteArray known = file.details().data(knownSidecars);
         if (folder.path.isNull() || (folder.listed.isEmpty() && known.isEmpty()))
             continue;
-        QStringList sidecars = sidecarsWithValues(pathInFolder(folder.path, file.nameOnDisk()));
+        const QString path = pathInFolder(folder.path, file.nameOnDisk());
+        QStringList sidecars = sidecarsWithValues(path);
         sidecars.removeIf([&](const QString &sidecar) {
             const ItemReader listed(catalog, folder.listed.value(QFileInfo(sidecar).fileName(), noID));
             platform::FileId now;
@@ -126,7 +131,8 @@ QHash<quint32, LeftSidecarsNote> leftSidecarsOf(
                 || !(isAmong(known, now) || isSidecarAsKnown(listed, sidecar, isSameMoment));
         });
         if (!sidecars.isEmpty())
-            found.insert(id, {'/' + fileSystemPath(pathOfLost(file)), sizesAndDates(sidecars)});
+            found.insert(
+                id, {'/' + fileSystemPath(QDir(top).relativeFilePath(path)), sizesAndDates(sidecars)});
     }
     found.removeIf([](const auto &note) { return note.value().sidecars.isEmpty(); });
     return found;

@@ -44,9 +44,9 @@ struct LeftSidecarsNote {
     static LeftSidecarsNote decode(const QByteArray &field);
 };
 // Notes about the sidecars that files have left behind when they disappeared or were replaced, if these
-// haven't changed since. Any thread, because this can take long.
+// haven't changed since. `moved` tells where folders are now. Any thread, because this can take long.
 QHash<quint32, LeftSidecarsNote> leftSidecarsOf(
-    const std::vector<quint32> &files, const CatalogSnapshot &catalog);
+    const std::vector<quint32> &files, const CatalogSnapshot &catalog, const QHash<quint32, QString> &moved);
 
 QByteArray sizesAndDatesOfSidecars(const QString &path); // null if there are no sidecars
 QByteArray sizesAndDates(const QStringList &files); // the same for any files

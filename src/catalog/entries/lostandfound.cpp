@@ -356,8 +356,8 @@ Result LostAndFound::replace(const Items &old, const Items &lost)
     return error;
 }
 
-Result LostAndFound::keep(
-    quint32 catalog, const std::vector<quint32> &items, const QHash<quint32, quint32> &heirs)
+Result LostAndFound::keep(quint32 catalog, const std::vector<quint32> &items,
+    const QHash<quint32, quint32> &heirs, const QHash<quint32, QString> &movedFolders)
 {
     if (items.empty() && heirs.isEmpty())
         return Result::Ok;
@@ -368,7 +368,7 @@ Result LostAndFound::keep(
         files.insert(files.end(), heirs.keyBegin(), heirs.keyEnd());
     QHash<quint32, LeftSidecarsNote> sidecars;
     const int searched = runBehindPanel(Text::LookingForSidecars, [&, snapshot = now] {
-        sidecars = leftSidecarsOf(files, snapshot);
+        sidecars = leftSidecarsOf(files, snapshot, movedFolders);
         return int(Result::Ok);
     });
     if (searched)

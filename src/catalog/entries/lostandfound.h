@@ -23,8 +23,10 @@ public:
     // be saving the file; waiting for it handles events.
     // `heirs` have the texts of files that may be in another catalog, by the IDs of those; see
     // ValuedItems::replacedIn(). If it turns out to have such a file, that gets its texts back.
-    Result keep(
-        quint32 catalog, const std::vector<quint32> &items, const QHash<quint32, quint32> &heirs = {});
+    // `movedFolders` tells where the folders of these items are now, because their sidecars may still be
+    // there.
+    Result keep(quint32 catalog, const std::vector<quint32> &items, const QHash<quint32, quint32> &heirs = {},
+        const QHash<quint32, QString> &movedFolders = {});
     // Call this after an update, and after people have brought items back. Texts that people have written
     // since aren't replaced. Items before `firstNew` were already in the catalog; 0 if it wasn't updated.
     void giveBack(quint32 catalog, quint32 firstNew = 0);

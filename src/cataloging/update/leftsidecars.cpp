@@ -11,8 +11,7 @@
 
 #include <algorithm>
 
-// Where an item of a version that isn't finished is on the disk, inside the cataloged folder.
-static QByteArray pathOf(const ItemData &data, quint32 item)
+QByteArray itemPath(const ItemData &data, quint32 item)
 {
     QByteArray path;
     for (const ItemRecord *at = data.record(item); at; at = data.record(at->parent))
@@ -139,8 +138,8 @@ int LeftSidecars::keepValues(const std::vector<Newcomer> &newcomers,
                     continue;
                 const quint32 folder = now.record(item)->parent, folderBefore = moved.formerly(folder);
                 const QByteArray note = noteFor(*before, Identity::of(now, item),
-                    m_source.path + pathOf(now, item), folder && !folderBefore ? noID : folderBefore,
-                    m_source.path + pathOf(now, oldFolder));
+                    m_source.path + itemPath(now, item), folder && !folderBefore ? noID : folderBefore,
+                    m_source.path + itemPath(now, oldFolder));
                 if (!note.isEmpty())
                     found.push_back(
                         {before->id, item, item == successor ? note : LeftSidecarsNote().encode()});

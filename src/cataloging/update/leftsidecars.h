@@ -6,6 +6,9 @@
 #include "cataloging/update/clockshifts.h"
 #include "cataloging/update/formerplaces.h"
 
+// Where an item of a version that isn't finished is on the disk: "/" and its path in the cataloged folder.
+QByteArray itemPath(const ItemData &data, quint32 item);
+
 // Files that may have been moved or replaced without their sidecars. Only the catalog then knows what is
 // written there. `hasLeft` tells which files aren't in their places any more.
 QSet<quint32> mayHaveLeftSidecars(const ItemData &data, const std::function<bool(quint32 item)> &isThere,
