@@ -341,7 +341,9 @@ class Round(rounds.Round):
                 self.do("move", trashed, thing)
 
     def think_again(self):
-        if known := [paper.path for paper in self.papers.values() if self.disk.shown.get(paper.path) == paper.document]:
+        """Before the next update, the program may take edited scans for other files."""
+        if known := [paper.path for paper in self.papers.values()
+                     if self.disk.shown.get(paper.path) == paper.document not in self.disk.changed]:
             self.do("take_back", self.dice.choice(known))
 
     def restore_backup(self):
