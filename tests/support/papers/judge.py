@@ -61,7 +61,8 @@ class Judge:
         if old.suffix != new.suffix or old.suffix == ".mp3" or not self.is_new(new) \
                 or not (self.has_strayed(old) or self.may_be_copied(old)):
             return False
-        return new.place == old.place or (new.name == old.name and new.suffix in TEXTS)
+        return new.place == old.place or (new.name == old.name and (
+            new.suffix in TEXTS or (not self.have_folder_numbers and self.have_moved(old.folder, new.folder))))
 
     def is_made_from(self, old, new):
         origin = self.origins.get(new.document)
@@ -147,9 +148,10 @@ class Judge:
                            f"the {part} {shown!r} instead of {wanted!r}"), {new.document, *whose})
 
     def have_moved(self, old, new):
-        """Whether most documents of the old folder are in the new one now."""
-        papers = [document for document, paper in self.before.items() if paper.folder == old]
-        return 2 * sum(document in self.now and self.now[document].folder == new for document in papers) > len(papers)
+        """Whether most documents of the old folder that are still there are in the new one now."""
+        papers = [self.now[document] for document, paper in self.before.items()
+                  if paper.folder == old and document in self.now]
+        return 2 * sum(paper.folder == new for paper in papers) > len(papers)
 
     def folder_faults(self, words, found):
         """On other disks than ext4, a new folder with all old files may be a copy, so several folders can have one

@@ -5,7 +5,7 @@ path, size, date and what the camera wrote. That makes these rules:
   - A file of the same size and date is unchanged, if its path is the same. An update doesn't open such files.
   - A file of the same size, date and camera data is the same file, wherever it is now.
   - A file with the same camera data is the same photo, edited. Among several photos of the same second, people would
-    go by the name.
+    go by the name. A backup such as "1.jpg_original" has a name that doesn't let anybody see them.
   - A picture without camera data that looks the same is the same one, too.
   - A file without camera data that has changed under its old name is an edited one, if it is no other file. So may be
     a photo with another date but the same exposure, because people correct dates.
@@ -26,7 +26,8 @@ def evidence(old, new):
     in_place = new.is_in_place_of(old)
     if (old.size, old.minute) == (new.size, new.minute) and (in_place or old.taken == new.taken):
         likeness = 3
-    elif (old.taken and old.taken == new.taken) or (old.scan and old.scan == new.scan):
+    elif (old.scan and old.scan == new.scan) or (
+            old.taken and old.taken == new.taken and not new.path.endswith("_original")):
         likeness = 2
     else:
         likeness = int(in_place and (not old.taken or not new.taken or old.taken[1] == new.taken[1]))
