@@ -576,6 +576,11 @@ const std::vector<Case> &paperwork()
             {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg"},
             "rm sheet3.jpg; mv sheet4.jpg sheet3.jpg; mogrify -background white -rotate 3 sheet*.jpg",
             {{"sheet1.jpg", "sheet1.jpg"}, {"sheet2.jpg", "sheet2.jpg"}, {"sheet3.jpg", "sheet4.jpg"}}},
+        {"a page was deleted, the others were straightened, and a new one was scanned",
+            {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg"},
+            "for i in 1 2; do mv sheet$((i + 1)).jpg sheet$i.jpg; done; "
+            "mogrify -background white -rotate 3 sheet*.jpg; convert ../new.jpg -strip sheet3.jpg",
+            {{"sheet1.jpg", "sheet2.jpg"}, {"sheet2.jpg", "sheet3.jpg"}}},
         {"scans were turned, the last one was deleted, and a new one inserted",
             {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg"},
             "mogrify -rotate 90 sheet*.jpg; mv sheet3.jpg sheet4.jpg; convert ../new.jpg -strip sheet3.jpg",
@@ -1462,6 +1467,24 @@ TEST(MovedPhoto, StaysInItsAlbumIfANewOneGetsItsNameInTheSameMinute)
     const ItemList shown = VextalItem::itemWithPMRToken(album)->subNodes();
     ASSERT_EQ(shown.size(), 1);
     EXPECT_TRUE(shown.first()->fullItemPath().contains(":b:"));
+}
+
+TEST(EditedFilm, KeepsItsCommentForItselfIfANewOneGetsItsNameAfterUpdateFolder)
+{
+    const ModelServices services;
+    Workbench bench;
+    bench.write("MVI_1.mp4", film(1));
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "MVI_1.mp4", 1);
+    bench.write("Lake.mp4", film(1) + "title"); // most programs write a new file when they save
+    QFile::remove(bench.path("MVI_1.mp4"));
+    ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(catalog->id())), Result::Ok);
+    ASSERT_EQ(annotation(catalog, "Lake.mp4"), 1);
+    bench.move("Lake.mp4", "Films/Lake.mp4");
+    bench.write("Lake.mp4", film(2));
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "Films/Lake.mp4"), 1);
+    EXPECT_EQ(annotation(catalog, "Lake.mp4"), 0);
 }
 
 // Windows can show albums again while an update is being saved, and as soon as the first album has changed.

@@ -258,7 +258,7 @@ const ScanMatches &FileMatches::scans(ComparedVersion &version)
         for (std::vector<ComparedItem> *scans : {&before, &now})
             std::erase_if(*scans,
                 [&](const ComparedItem &scan) { return areTooMany && !folders.contains(scan.folder()); });
-        m_scans.emplace(before, now, m_folders, folders);
+        m_scans.emplace(before, now, m_folders);
     }
     return *m_scans;
 }
@@ -310,7 +310,7 @@ bool FileMatches::isOtherScan(const ComparedItem &before, const ComparedItem &no
 {
     if (!isScan(before) || !isScan(now))
         return false;
-    const ComparedItem partner = scans(*now.version).partnerOf(before), closest = m_scans->closestTo(now);
+    const ComparedItem partner = scans(*now.version).partnerOf(before), closest = m_scans->partnerOf(now);
     return partner != now
         && ((closest && closest != before) || (partner && !m_scans->areSurelySame(now, before)));
 }

@@ -148,7 +148,7 @@ bool MovedItems::Comparison::hasTakenNameOf(const ComparedItem &before, const Co
         return before.isItself(moved);
     const bool isCopy = before->size() == moved->size(); // with a new modification date
     return !(isCopy && before.shot().hasDateOf(now.shot()))
-        && !ScanMatches({before}, {now}, m_folders, {}).areSurelySame(before, now);
+        && !ScanMatches({before}, {now}, m_folders).areSurelySame(before, now);
 }
 
 ComparedItem MovedItems::Comparison::closestOrInPlace(const ComparedItem &before)

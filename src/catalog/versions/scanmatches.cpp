@@ -33,8 +33,8 @@ std::vector<Scan> read(const std::vector<ComparedItem> &items, FolderMatches &pl
 
 // A scan and its parts are reduced by the same factor. Those of similar size share one, which saves time. In
 // its folder, the whole scan may also have been resized, unless its name is new: then it's a smaller copy.
-ScanMatches::ScanMatches(const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now,
-    FolderMatches &places, const QSet<ComparedItem> &changed)
+ScanMatches::ScanMatches(
+    const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now, FolderMatches &places)
 {
     if (before.empty() || now.empty() || before.size() > most || now.size() > most)
         return;
@@ -70,27 +70,26 @@ ScanMatches::ScanMatches(const std::vector<ComparedItem> &before, const std::vec
             }
         }
     });
-    // A PNG never becomes a JPEG, a copy isn't the original, and if all names are still there, they count.
+    // A PNG never becomes a JPEG, and a copy says nothing about the scan that is still in its place.
     std::erase_if(pairs, [&](const auto &pair) {
         return !pair.before.shot().hasKindOf(pair.now.shot())
-            || (pair.likeness < sameScan && !changed.contains(pair.now.folder()))
             || (places.inItsPlace(pair.before) && !places.inItsPlace(pair.now)
                 && pair.before->size() == pair.now->size() && showTheSame(pair.before, pair.now));
     });
     m_rivals = rivalsIn(pairs);
+    std::erase_if(pairs, [](const Pair &pair) { return pair.likeness <= leastLikeness; });
     // The most alike go first. After that, a new page can't replace an old one that is still in its place.
     do {
         const Rivals rivals = rivalsIn(pairs);
-        const bool isFirst = m_closest.empty();
+        const bool isFirst = m_partners.empty();
         for (const auto &[before, now, likeness] : pairs) {
             const ComparedItem inPlace = places.inItsPlace(before);
-            const bool isFree = !inPlace || inPlace == now || m_closest.contains(inPlace);
-            if (rivals[before].isClearly(now) && rivals[now].isClearly(before)
-                && (isFirst || (isFree && likeness > leastLikeness)))
-                m_closest.insert({{before, now}, {now, before}});
+            const bool isFree = !inPlace || inPlace == now || m_partners.contains(inPlace);
+            if (rivals[before].isClearly(now) && rivals[now].isClearly(before) && (isFirst || isFree))
+                m_partners.insert({{before, now}, {now, before}});
         }
     } while (std::erase_if(pairs, [this](const Pair &pair) {
-        return m_closest.contains(pair.before) || m_closest.contains(pair.now);
+        return m_partners.contains(pair.before) || m_partners.contains(pair.now);
     }));
 }
 

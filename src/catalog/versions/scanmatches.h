@@ -9,16 +9,11 @@ class FolderMatches;
 class ScanMatches {
 public:
     static constexpr size_t most = 500; // comparing so many takes about a second
-    // `changed` are the folders in which a scan is missing or new.
-    ScanMatches(const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now,
-        FolderMatches &places, const QSet<ComparedItem> &changed);
+    ScanMatches(
+        const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now, FolderMatches &places);
 
-    // The one that is most like it, if that's clear. A partner also looks like the same scan.
-    ComparedItem closestTo(const ComparedItem &scan) const { return m_closest.value(scan); }
-    ComparedItem partnerOf(const ComparedItem &scan) const
-    {
-        return m_rivals.value(scan).likeness > leastLikeness ? closestTo(scan) : ComparedItem();
-    }
+    // The one that is most like it, if that's clear.
+    ComparedItem partnerOf(const ComparedItem &scan) const { return m_partners.value(scan); }
     bool contain(const ComparedItem &scan) const { return m_rivals.contains(scan); }
     // Whether they are so much alike that they can't be different pages of a text.
     bool areSurelySame(const ComparedItem &scan, const ComparedItem &other) const
@@ -41,5 +36,5 @@ private:
     static Rivals rivalsIn(const std::vector<Pair> &pairs);
 
     Rivals m_rivals;
-    QHash<ComparedItem, ComparedItem> m_closest;
+    QHash<ComparedItem, ComparedItem> m_partners;
 };

@@ -15,6 +15,7 @@
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/contentchecksum.h"
+#include "catalog/records/foldernumber.h"
 #include "catalog/records/knowntexts.h"
 #include "catalog/storage/announce.h"
 #include "cataloging/request/settings.h"
@@ -163,7 +164,9 @@ Result Refresh::take(const AddedItem &file, bool hasSamePicture)
         if (!error)
             error =
                 editor.editDetails([](ItemDetails &details) { return details.setData(failedFileCheck, {}); });
-        return error ? error : editor.setField(ItemField::Checksum, {});
+        if (!error)
+            error = editor.setField(ItemField::Checksum, {});
+        return error ? error : editor.setField(fileNumberField, file.values.value(fileNumberField));
     };
     if (const Result error = editItem(m_catalog, m_item, store))
         return error;
