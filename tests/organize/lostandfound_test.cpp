@@ -176,12 +176,15 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogKeepTheirWords)
 
 TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnesWithTheirNames)
 {
-    const QStringList files = {"contract.pdf", "invoice.pdf", "letter.txt", "statement.pdf"};
+    const QStringList files = {"contract.pdf", "invoice.pdf", "letter.txt", "statement.pdf", "tasks.txt"};
     bench.write("Downloads/stays.txt");
     bench.write("Bills/any.txt");
     bench.write("Contracts/any.txt");
     const CatalogRef bills = bench.catalog(bench.request("Bills")),
                      downloads = make("Downloads", files).catalog;
+    bench.write("Downloads/next tasks.txt", "the next tasks");
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    bench.move("Downloads/tasks.txt", "Bills/tasks.txt");
     bench.move("Downloads/invoice.pdf", "Bills/invoice.pdf");
     bench.move("Downloads/statement.pdf", "Bills/statement.pdf");
     bench.move("Downloads/contract.pdf", "Contracts/contract.pdf");
@@ -195,14 +198,16 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnes
     bench.write("Downloads/contract.pdf", "the next contract");
     std::this_thread::sleep_for(std::chrono::milliseconds(1100));
     bench.move("Contracts/contract.pdf", "Bills/contract.pdf");
+    bench.move("Downloads/next tasks.txt", "Downloads/tasks.txt");
     ASSERT_EQ(bench.update(downloads).result, 0);
     annotate(downloads, "statement.pdf", 5);
     ASSERT_EQ(bench.update(bills).result, 0);
-    EXPECT_EQ(withWords(bills, files), QStringList({"contract.pdf", "invoice.pdf", "statement.pdf"}));
+    EXPECT_EQ(
+        withWords(bills, files), QStringList({"contract.pdf", "invoice.pdf", "statement.pdf", "tasks.txt"}));
     EXPECT_EQ(withWords(downloads, files), QStringList({"letter.txt", "statement.pdf!"}));
     EXPECT_THAT(shown(),
-        testing::UnorderedElementsAre(
-            "Bills/contract.pdf", "Bills/invoice.pdf", "Downloads/letter.txt", "Downloads/statement.pdf"));
+        testing::UnorderedElementsAre("Bills/contract.pdf", "Bills/invoice.pdf", "Bills/tasks.txt",
+            "Downloads/letter.txt", "Downloads/statement.pdf"));
 }
 
 TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsAlsoIfPeopleOnlyUpdateTheFolder)

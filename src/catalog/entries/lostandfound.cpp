@@ -236,9 +236,10 @@ bool looksEdited(const ItemReader &heir, const ItemReader &old)
 
 // Whether the heir is an edited version that has replaced the old file, which was found by another name (a
 // hard link), such as in a folder of backups. The new one may already have other names there, too. Otherwise,
-// programs have put the old file aside in the same moment, but people have moved it before this one came, or
-// since. Without creation dates, the old file may also be a copy. If people save several times, only the
-// first version replaces the old file: that loses a name then, but its folder doesn't change.
+// programs have put the old file aside when they began to write the new one or had written it, but people
+// have moved it at another time. Without creation dates, the old file may also be a copy. If people save
+// several times, only the first version replaces the old file: that loses a name then, but its folder doesn't
+// change.
 bool mayBeEdited(quint32 catalog, quint32 item, const ItemReader &old)
 {
     const CatalogSnapshot before(catalog);
@@ -257,7 +258,7 @@ bool mayBeEdited(quint32 catalog, quint32 item, const ItemReader &old)
         && hasLastingInodes(fileNameText(there)) // FAT has no links, and may not date folders
         && platform::fileId(platform::folderOf(there), &folder) == 0 && folder.modified + timeToSave < moved;
     return !Identity::of(heir.record()).isUnchanged(file) || now.areSeveral || wasLink
-        || (file.birth < moved + timeToSave && moved < now.changed + timeToSave);
+        || std::min(std::abs(file.birth - moved), std::abs(now.changed - moved)) < timeToSave;
 }
 
 // Nobody knew that the file had moved to another catalog, so a new one with its name has its texts and its
