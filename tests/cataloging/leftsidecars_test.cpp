@@ -181,23 +181,28 @@ TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogOfTheDisk)
 
 TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogAfterATrip)
 {
-    for (const QString name : {"Trip/a", "b"}) {
+    for (const QString name : {"Trip/a", "b", "Lake/c"}) {
         bench.write("Pictures/" + name + ".mp4");
         madeByFfmpeg(bench.path("Pictures/" + name + ".mp4"), "-f lavfi -i testsrc=d=1:s=64x48");
         bench.write("Pictures/" + name + ".xmp", xmpWithRating(5));
     }
+    bench.writePhoto("Pictures/Lake/photo.jpg", 70);
     bench.write("Videos/any.txt");
     const CatalogRef pictures = bench.catalog(bench.request("Pictures")),
                      videos = bench.catalog(bench.request("Videos"));
+    annotate(pictures, "Lake/c.mp4", 1);
     bench.move("Pictures/Trip/a.mp4", "Videos/a.mp4");
     bench.move("Pictures/b.mp4", "Videos/b.mp4");
     bench.move("Pictures/Trip", "Pictures/India");
+    bench.move("Pictures/Lake/c.mp4", "Videos/c.mp4");
+    bench.move("Pictures/Lake", "Pictures/Lake old");
+    bench.move("Pictures/Lake old/c.xmp", "Pictures/Lake/c.xmp");
     const TimeZone kolkata("IST-5:30");
     for (const CatalogRef &catalog : {pictures, videos})
         ASSERT_EQ(bench.update(catalog).result, 0);
-    EXPECT_EQ(rating(videos, "a.mp4"), 5);
-    EXPECT_EQ(rating(videos, "b.mp4"), 5);
-    EXPECT_EQ(sidecars(), QStringList({"Videos/a.xmp", "Videos/b.xmp"}));
+    for (const QString name : {"a.mp4", "b.mp4", "c.mp4"})
+        EXPECT_EQ(rating(videos, name), 5) << qPrintable(name);
+    EXPECT_EQ(sidecars(), QStringList({"Videos/a.xmp", "Videos/b.xmp", "Videos/c.xmp"}));
 }
 
 // In New York, the dates of this film are four hours earlier than in London, and all others are five.

@@ -59,13 +59,17 @@ LeftSidecarsNote LeftSidecarsNote::decode(const QByteArray &field)
 
 namespace {
 struct FolderOfSidecars {
-    QString path; // null if it's gone
+    QStringList paths; // where the folder is now, and its old path, unless nothing is there
     QHash<QString, quint32> listed; // by name
 
     FolderOfSidecars(const CatalogSnapshot &catalog, quint32 folder, const QString &now)
-        : path(fePathIsFolder(now) ? now : QString())
     {
-        for (const quint32 item : path.isNull() ? std::span<const quint32>() : catalog.children(folder)) {
+        const quint32 id = catalog.catalog()->id();
+        for (const QString &path : {now, folder ? dbGetCatalogItemPath(id, folder) : catalogStartPath(id)}) {
+            if (!path.isNull() && !paths.contains(path) && fePathIsFolder(path))
+                paths << path;
+        }
+        for (const quint32 item : paths.isEmpty() ? std::span<const quint32>() : catalog.children(folder)) {
             if (isSidecar(itemNameOnDisk(catalog.data(), item)))
                 listed.insert(ItemReader(catalog, item).nameOnDisk(), item);
         }
@@ -94,11 +98,7 @@ ZoneShifts zoneShiftsOnDisk(const CatalogSnapshot &catalog)
 QHash<quint32, LeftSidecarsNote> leftSidecarsOf(
     const std::vector<quint32> &files, const CatalogSnapshot &catalog, const QHash<quint32, QString> &moved)
 {
-    const quint32 catalogID = catalog.catalog()->id();
-    const QString top = catalogStartPath(catalogID);
-    const auto pathOfFolder = [&](quint32 folder) {
-        return folder ? moved.value(folder, dbGetCatalogItemPath(catalogID, folder)) : top;
-    };
+    const QDir top(catalogStartPath(catalog.catalog()->id()));
     std::map<quint32, FolderOfSidecars> folders;
     std::optional<ZoneShifts> shifts; // found when first needed
     const auto isSameMoment = [&](TMTime before, TMTime now) {
@@ -117,22 +117,24 @@ QHash<quint32, LeftSidecarsNote> leftSidecarsOf(
             continue; // those beside it may be another file's
         }
         const FolderOfSidecars &folder =
-            folders.try_emplace(file.parent(), catalog, file.parent(), pathOfFolder(file.parent()))
+            folders.try_emplace(file.parent(), catalog, file.parent(), moved.value(file.parent()))
                 .first->second;
         const QByteArray known = file.details().data(knownSidecars);
-        if (folder.path.isNull() || (folder.listed.isEmpty() && known.isEmpty()))
+        if (folder.listed.isEmpty() && known.isEmpty())
             continue;
-        const QString path = pathInFolder(folder.path, file.nameOnDisk());
-        QStringList sidecars = sidecarsWithValues(path);
-        sidecars.removeIf([&](const QString &sidecar) {
+        const auto hasChanged = [&](const QString &sidecar) {
             const ItemReader listed(catalog, folder.listed.value(QFileInfo(sidecar).fileName(), noID));
             platform::FileId now;
             return platform::fileId(fileSystemPath(sidecar), &now) != 0
                 || !(isAmong(known, now) || isSidecarAsKnown(listed, sidecar, isSameMoment));
-        });
-        if (!sidecars.isEmpty())
-            found.insert(
-                id, {'/' + fileSystemPath(QDir(top).relativeFilePath(path)), sizesAndDates(sidecars)});
+        };
+        for (const QString &place : folder.paths) {
+            const QString path = pathInFolder(place, file.nameOnDisk());
+            QStringList sidecars = sidecarsWithValues(path);
+            sidecars.removeIf(hasChanged);
+            if (!sidecars.isEmpty() && !found.contains(id))
+                found.insert(id, {'/' + fileSystemPath(top.relativeFilePath(path)), sizesAndDates(sidecars)});
+        }
     }
     found.removeIf([](const auto &note) { return note.value().sidecars.isEmpty(); });
     return found;
