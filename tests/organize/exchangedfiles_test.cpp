@@ -1469,6 +1469,26 @@ TEST(MovedPhoto, StaysInItsAlbumIfANewOneGetsItsNameInTheSameMinute)
     EXPECT_TRUE(shown.first()->fullItemPath().contains(":b:"));
 }
 
+TEST(CopiedPhoto, KeepsItsCommentIfItIsEditedAndItsCopyReplacedInTheSameMinute)
+{
+    const ModelServices services;
+    Workbench bench;
+    bench.write("1.jpg", photo(1, false));
+    const qint64 earlier = QDateTime::currentSecsSinceEpoch() - 600;
+    ASSERT_EQ(platform::storeCreationDate(bench.path("1.jpg").toUtf8(), earlier * 1'000'000'000), 0);
+    bench.write("2.jpg", photo(1, false));
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "1.jpg", 1);
+    for (const auto &[name, content] :
+        {std::pair("1.jpg", photo(1, false) + "x"), {"2.jpg", photo(2, false)}}) {
+        QFile::remove(bench.path(name));
+        bench.write(name, content);
+    }
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "1.jpg"), 1);
+    EXPECT_EQ(annotation(catalog, "2.jpg"), 0);
+}
+
 TEST(EditedFilm, KeepsItsCommentForItselfIfANewOneGetsItsNameAfterUpdateFolder)
 {
     const ModelServices services;

@@ -4,7 +4,7 @@ In each round, the program catalogs a small disk, and photos get comments, label
 renumbered, exchanged, edited, replaced, copied and restored from backups, as people and other programs do. In between,
 people update single folders. After each update of the whole disk, every photo must have its own comment, label and
 albums. The rules are in photos/judge.py."""
-import collections, dataclasses, itertools, os, random, sys
+import collections, dataclasses, os, random, sys
 
 from gi.repository import GLib
 from photos.disk import PHOTOS, Camera, Disk, Marks
@@ -67,7 +67,7 @@ class Round(rounds.Round):
         if missed := self.look():
             return missed
         judge = Judge(files, self.files, self.wanted_marks, self.albums_waiting, self.noticed)
-        faults = [*itertools.chain(*map(judge.faults, self.files))]
+        faults = [fault for file in self.files if file.path not in self.twins for fault in judge.faults(file)]
         # "Update Folder" takes folders that have exchanged their names for those they were.
         if not self.noticed:
             faults += folder_faults(folders, self.folders)

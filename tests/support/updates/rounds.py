@@ -183,15 +183,17 @@ class Round(computer.Computer):
 
     def items(self):
         """The IDs of all files and folders by path."""
-        found, folders = {}, self.property("catalogList")
+        found, sizes, folders, self.twins = {}, {}, self.property("catalogList"), set()
         while folders:
             facts = self.values(itertools.chain(*self.elements(folders)), "POSIXPath", "isFolder", "size")
             # Folders that have become empty keep their files until people agree, but those have no path. Other missing
-            # files that the catalog keeps can have the name of a new one.
+            # files that the catalog keeps can have the name of a new one, and even its size.
             for item, (path, _, size) in facts.items():
                 name = path and os.path.relpath(path, self.disk_path)
                 if path and (name not in found or os.path.getsize(path) == size):
-                    found[name] = item
+                    if sizes.get(name) == size:
+                        self.twins.add(name)
+                    found[name], sizes[name] = item, size
             folders = [item for item, (_, is_folder, _) in facts.items() if is_folder]
         return found
 
