@@ -1069,7 +1069,7 @@ TEST(PagesOfText, KeepTheirCommentsIfAllAreCroppedAndMadeSmaller)
         }
         return page;
     };
-    constexpr int pages = 12;
+    constexpr int pages = 15;
     const auto name = [](int number) { return QString("%1.jpg").arg(number); };
     const ModelServices services;
     Workbench bench;
@@ -1078,8 +1078,9 @@ TEST(PagesOfText, KeepTheirCommentsIfAllAreCroppedAndMadeSmaller)
     const CatalogRef catalog = bench.catalog();
     for (int number = 1; number <= pages; ++number) {
         annotate(catalog, name(number), number);
-        const QImage smaller =
-            page(number).copy(55, 55, 510, 760).scaledToWidth(400, Qt::SmoothTransformation);
+        const QImage smaller = page(number)
+                                   .copy(55, 55, 510, 760)
+                                   .scaledToWidth(number % 2 ? 400 : 310, Qt::SmoothTransformation);
         QFile::remove(bench.path(name(number)));
         bench.write(name(number), savedAs(smaller, "jpg"));
         bench.setModified(name(number), QDateTime::currentSecsSinceEpoch() + 60);

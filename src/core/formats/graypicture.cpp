@@ -93,7 +93,7 @@ double GrayPicture::likenessAt(const QPoint &place, const GrayPicture &whole) co
 
 double GrayPicture::likenessIn(const GrayPicture &whole) const
 {
-    constexpr int smallestPart = 8; // an eighth; even smaller ones fit almost anywhere
+    constexpr int smallestPart = 3; // a third; even smaller ones fit almost anywhere
     constexpr double promising = 0.6; // others aren't worth the time for the places between
     const QSize room = whole.m_size - m_size;
     if (m_size.width() * m_size.height() * smallestPart < whole.m_size.width() * whole.m_size.height())

@@ -5,8 +5,9 @@ fault, and so are lost ones, but for a few cases in which nobody could know bett
   - A text that was changed and is in another place now can only be recognized by its name. So if it's the only one
     that its catalog misses under this name, and there is only one new one, it must keep its words. Otherwise, the
     program asks.
-  - Pages of a form look much alike. So if a scan was changed and renamed, but no other one in its folder, the program
-    asks, too. The same goes if the folder was renamed and the disk has no numbers.
+  - Pages of a form look much alike. So if a scan was changed and renamed, but no other one in its folder was changed,
+    or half of them are new there, the program asks, too. The same goes if the folder was renamed and the disk has no
+    numbers.
   - A new document may seem to be the old one that was in its place or, if it's a text, had its name elsewhere, if that
     one is gone or can't be recognized.
   - If a document was saved under another name, and the old one is gone or was put aside first, the new one may have
@@ -103,8 +104,13 @@ class Judge:
             return paper.is_changed and paper.suffix == new.suffix and paper.folder == new.folder \
                 and before is not None and before.folder == old.folder \
                 and (self.have_numbers or os.path.dirname(old.path) == os.path.dirname(new.path))
-        return new.suffix in SCANS and new.is_changed and new.name != old.name \
-            and sum(map(is_edited_here, self.now.values())) < 2
+
+        def is_new_here(paper):
+            before = self.before.get(paper.document)
+            return paper.suffix == new.suffix and paper.folder == new.folder \
+                and (before is None or before.folder != old.folder)
+        edited, added = (sum(map(test, self.now.values())) for test in (is_edited_here, is_new_here))
+        return new.suffix in SCANS and new.is_changed and new.name != old.name and (edited < 2 or edited <= added)
 
     def leaves_sidecar(self, old):
         new = self.now.get(old.document)
