@@ -98,6 +98,12 @@ class Judge:
                     for files in ([file for file in noticed if not file.path.endswith("_original")]
                                   for noticed in self.noticed))
 
+    def was_exchanged(self, old, new):
+        """Whether the program has already found the old file elsewhere, and a copy of it here."""
+        return any(any(file.number == old.number and file.path != new.path for file in files)
+                   and any(file.photo == new.photo and file.number != old.number and file.path == new.path
+                           for file in files) for files in self.noticed)
+
     def candidates(self, new):
         """All files that this could be, also if "Update Folder" has already taken it for one of them."""
         def is_possible(old, new):
@@ -113,7 +119,7 @@ class Judge:
         rivals = self.rivals(new, own)
         is_certain = (own[0] > 1 or old and own[0] and old.path == new.path) and (len(former) == 1 or own[1]) \
             and not rivals and self.is_heir(old, new) and not self.seems_unchanged(old, new) \
-            and not self.is_known_copy(old, new)
+            and not self.is_known_copy(old, new) and not self.was_exchanged(old, new)
         allowed = [old] if is_certain else [*former, *self.candidates(new), File("", 0, -1, (), 0, 0)]
         for part in ("comment", "label", "name", "albums"):
             own_at_first = getattr(self.wanted(new.photo), part)
