@@ -45,7 +45,7 @@ bool Identity::isUnchanged(const platform::FileId &file) const
     return isFile && file.size == size && convDarwinTimeToTamblorTime(file.modified / second) == modified;
 }
 
-bool Identity::isSameFile(const Identity &other) const
+bool Identity::isItself(const Identity &other) const
 {
-    return number && other.number ? number == other.number : created == other.created;
+    return isUnchanged(other) && (number && other.number ? number == other.number : created == other.created);
 }

@@ -25,7 +25,6 @@ struct Identity {
     // Nobody has edited it in between. It may be a copy, which has its own creation date.
     bool isUnchanged(const Identity &other) const;
     bool isUnchanged(const platform::FileId &file) const;
-    // The same one, although it may have been edited. Where numbers aren't known, the creation date must do.
-    bool isSameFile(const Identity &other) const;
-    bool isItself(const Identity &other) const { return isUnchanged(other) && isSameFile(other); }
+    // The same one, and nobody has edited it. Where numbers aren't known, the creation date must do.
+    bool isItself(const Identity &other) const;
 };

@@ -258,7 +258,7 @@ bool mayBeEdited(quint32 catalog, quint32 item, const ItemReader &old)
         && hasLastingInodes(fileNameText(there)) // FAT has no links, and may not date folders
         && platform::fileId(platform::folderOf(there), &folder) == 0 && folder.modified + timeToSave < moved;
     return !Identity::of(heir.record()).isUnchanged(file) || now.areSeveral || wasLink
-        || std::min(std::abs(file.birth - moved), std::abs(now.changed - moved)) < timeToSave;
+        || std::min(std::abs(file.birth - moved), std::abs(file.modified - moved)) < timeToSave;
 }
 
 // Nobody knew that the file had moved to another catalog, so a new one with its name has its texts and its

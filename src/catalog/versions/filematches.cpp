@@ -405,7 +405,7 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
     }
     // Photos that were twins from the beginning can't be told apart in this way.
     const auto isOriginalOf = [&](const ComparedItem &file, const Partner &edited) {
-        return edited.file.identity().isSameFile(file.identity()) && showTheSame(file, edited.file)
+        return edited.file->created == file->created && showTheSame(file, edited.file)
             && std::ranges::none_of(partners.values(edited.file), [&](const Partner &other) {
                    return other.file != file && other.likeness >= edited.likeness;
                });
@@ -414,7 +414,7 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
         const bool isUnchanged = pair.likeness >= sameFacts;
         for (const auto &[backup, file] :
             {std::pair(pair.before, pair.now), std::pair(pair.now, pair.before)}) {
-            const bool isNewer = file->created && backup->created != file->created;
+            const bool isNewer = file->created && backup->created > file->created;
             for (const Partner &edited : partners.values(file)) {
                 if (edited.file != backup
                     && ((isUnchanged && isBackupOf(backup, file, edited.file)

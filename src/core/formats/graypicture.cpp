@@ -93,11 +93,15 @@ double GrayPicture::likenessAt(const QPoint &place, const GrayPicture &whole) co
 
 double GrayPicture::likenessIn(const GrayPicture &whole) const
 {
-    constexpr int smallestPart = 3; // a third; even smaller ones fit almost anywhere
-    constexpr double promising = 0.6; // others aren't worth the time for the places between
+    constexpr int smallestPart = 8;
     const QSize room = whole.m_size - m_size;
-    if (m_size.width() * m_size.height() * smallestPart < whole.m_size.width() * whole.m_size.height())
+    const int area = m_size.width() * m_size.height(), all = whole.m_size.width() * whole.m_size.height();
+    if (area * smallestPart < all)
         return 0;
+    // Less than a third fits almost anywhere, so it must look the same.
+    const bool isSmall = 3 * area < all;
+    const double least = isSmall ? 0.93 : 0;
+    const double promising = isSmall ? 0.8 : 0.6; // others aren't worth the time for the places between
     double best = 0;
     for (const int step : {2, 1}) {
         for (int top = 0; top <= room.height(); top += step) {
@@ -107,5 +111,5 @@ double GrayPicture::likenessIn(const GrayPicture &whole) const
         if (best < promising)
             break;
     }
-    return best;
+    return best < least ? 0 : best;
 }
