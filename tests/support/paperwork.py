@@ -37,6 +37,7 @@ class Round(rounds.Round):
         self.papers = {}  # at the last update
         self.last = {}  # each document as it was when it was last in a catalog
         self.words, self.folder_words = {}, {}  # what people have said about each document and folder
+        self.by_name = set()  # catalogs in which people have updated a folder since their last update
 
     # The program
 
@@ -102,13 +103,20 @@ class Round(rounds.Round):
         faults = [fault for paper in self.papers.values() for fault in judge.faults(paper)]
         self.last |= self.papers
         folders = {path: (number, said[path].comment) for path, number in self.folders().items()}
-        faults += judge.folder_faults(self.folder_words, folders)
+        # If a disk has no folder numbers, "Update Folder" goes by the names of folders, too.
+        if self.file_system == "ext4" or not self.by_name.intersection(catalogs):
+            faults += judge.folder_faults(self.folder_words, folders)
+        self.by_name.difference_update(catalogs)
         self.folder_words |= folders.values()
         self.words |= {document: paper.words for document, paper in self.papers.items()
                        if document in self.words or paper.words != Words()}
         self.disk.changed -= now.keys()
         self.disk.copied -= now.keys()
         return faults
+
+    def update_folder(self, catalog, folder):
+        self.by_name.add(catalog)
+        super().update_folder(catalog, folder)
 
     def changed_catalogs(self):
         """In any order."""
