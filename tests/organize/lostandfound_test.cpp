@@ -176,14 +176,19 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogKeepTheirWords)
 
 TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnesWithTheirNames)
 {
-    const QStringList files = {"contract.pdf", "invoice.pdf", "letter.txt", "statement.pdf", "tasks.txt"};
+    const QStringList files = {
+        "contract.pdf", "invoice.pdf", "letter.txt", "statement.pdf", "tasks.txt", "thanks.txt"};
     bench.write("Downloads/stays.txt");
     bench.write("Bills/any.txt");
     bench.write("Contracts/any.txt");
     const CatalogRef bills = bench.catalog(bench.request("Bills")),
                      downloads = make("Downloads", files).catalog;
     bench.write("Downloads/next tasks.txt", "the next tasks");
+    bench.write(
+        "Downloads/thanks.txt.new", "thank you very much"); // it takes a slow disk some time to have it
     std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    bench.move("Downloads/thanks.txt", "Bills/thanks.txt");
+    bench.move("Downloads/thanks.txt.new", "Downloads/thanks.txt");
     bench.move("Downloads/tasks.txt", "Bills/tasks.txt");
     bench.move("Downloads/invoice.pdf", "Bills/invoice.pdf");
     bench.move("Downloads/statement.pdf", "Bills/statement.pdf");
@@ -202,12 +207,12 @@ TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsFromNewOnes
     ASSERT_EQ(bench.update(downloads).result, 0);
     annotate(downloads, "statement.pdf", 5);
     ASSERT_EQ(bench.update(bills).result, 0);
-    EXPECT_EQ(
-        withWords(bills, files), QStringList({"contract.pdf", "invoice.pdf", "statement.pdf", "tasks.txt"}));
-    EXPECT_EQ(withWords(downloads, files), QStringList({"letter.txt", "statement.pdf!"}));
+    EXPECT_EQ(withWords(bills, files),
+        QStringList({"contract.pdf", "invoice.pdf", "statement.pdf", "tasks.txt", "thanks.txt"}));
+    EXPECT_EQ(withWords(downloads, files), QStringList({"letter.txt", "statement.pdf!", "thanks.txt"}));
     EXPECT_THAT(shown(),
         testing::UnorderedElementsAre("Bills/contract.pdf", "Bills/invoice.pdf", "Bills/tasks.txt",
-            "Downloads/letter.txt", "Downloads/statement.pdf"));
+            "Downloads/letter.txt", "Downloads/statement.pdf", "Downloads/thanks.txt"));
 }
 
 TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogTakeTheirWordsAlsoIfPeopleOnlyUpdateTheFolder)

@@ -132,8 +132,10 @@ QHash<quint32, LeftSidecarsNote> leftSidecarsOf(
             const QString path = pathInFolder(place, file.nameOnDisk());
             QStringList sidecars = sidecarsWithValues(path);
             sidecars.removeIf(hasChanged);
-            if (!sidecars.isEmpty() && !found.contains(id))
-                found.insert(id, {'/' + fileSystemPath(top.relativeFilePath(path)), sizesAndDates(sidecars)});
+            if (sidecars.isEmpty())
+                continue;
+            found.insert(id, {'/' + fileSystemPath(top.relativeFilePath(path)), sizesAndDates(sidecars)});
+            break;
         }
     }
     found.removeIf([](const auto &note) { return note.value().sidecars.isEmpty(); });

@@ -236,10 +236,10 @@ bool looksEdited(const ItemReader &heir, const ItemReader &old)
 
 // Whether the heir is an edited version that has replaced the old file, which was found by another name (a
 // hard link), such as in a folder of backups. The new one may already have other names there, too. Otherwise,
-// programs have put the old file aside when they began to write the new one or had written it, but people
-// have moved it at another time. Without creation dates, the old file may also be a copy. If people save
-// several times, only the first version replaces the old file: that loses a name then, but its folder doesn't
-// change.
+// programs have put the old file aside when they began to write the new one, had written it or gave it its
+// name, but people have moved it at another time. Without creation dates, the old file may also be a copy. If
+// people save several times, only the first version replaces the old file: that loses a name then, but its
+// folder doesn't change.
 bool mayBeEdited(quint32 catalog, quint32 item, const ItemReader &old)
 {
     const CatalogSnapshot before(catalog);
@@ -257,8 +257,9 @@ bool mayBeEdited(quint32 catalog, quint32 item, const ItemReader &old)
     const bool wasLink = moved < file.birth
         && hasLastingInodes(fileNameText(there)) // FAT has no links, and may not date folders
         && platform::fileId(platform::folderOf(there), &folder) == 0 && folder.modified + timeToSave < moved;
-    return !Identity::of(heir.record()).isUnchanged(file) || now.areSeveral || wasLink
-        || std::min(std::abs(file.birth - moved), std::abs(file.modified - moved)) < timeToSave;
+    const auto wasAlso = [moved](qint64 date) { return std::abs(date - moved) < timeToSave; };
+    return !Identity::of(heir.record()).isUnchanged(file) || now.areSeveral || wasLink || wasAlso(file.birth)
+        || wasAlso(file.modified) || wasAlso(now.changed);
 }
 
 // Nobody knew that the file had moved to another catalog, so a new one with its name has its texts and its

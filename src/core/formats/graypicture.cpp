@@ -93,7 +93,7 @@ double GrayPicture::likenessAt(const QPoint &place, const GrayPicture &whole) co
 
 double GrayPicture::likenessIn(const GrayPicture &whole) const
 {
-    constexpr int smallestPart = 8;
+    constexpr int smallestPart = 8; // an eighth
     const QSize room = whole.m_size - m_size;
     const int area = m_size.width() * m_size.height(), all = whole.m_size.width() * whole.m_size.height();
     if (area * smallestPart < all)
