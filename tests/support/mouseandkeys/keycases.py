@@ -440,8 +440,11 @@ class KeyCases(Person):
         self.catalog(self.disk, update=True)
         self.open_another_program()
         self.press("large.jpg", "Item", "Slide Show...")
-        self.press("Start")
-        self.go_to("Another program")
+        start = self.see("Start").middle()
+        with self.busy():  # so people have left before the photo is loaded, however fast that is
+            xdotool("mousemove", *start, "click", 1)
+            self.go_to("Another program")
+            self.until("the other program is in front", lambda: self.program_in_front() == "Another program")
         time.sleep(3)
         self.assertEqual((self.program_in_front(), list(self.windows())), ("Another program", [self.main_window]))
         self.go_to(self.main_window)
