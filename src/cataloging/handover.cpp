@@ -143,15 +143,16 @@ static Result keepMissing(const ScanResult &scan, quint32 id)
         MovedItems after =
             itemsAfter(scan.catalog, before, scan.previous.block.mCatalogUpdated, catalog->path(), now);
         const auto find = [&](quint32 item) { // comparing both versions again would take long
-            return scan.changedIDs && !now.record(item) ? scan.changedIDs->value(item) : after.find(item);
+            return scan.knowsAllFormer && !now.record(item) ? scan.changedIDs.value(item) : after.find(item);
         };
-        const QSet<quint32> withSidecars = mayHaveLeftSidecars(
-            before, [&](quint32 item) { return bool(now.record(item)); },
-            [&](const ItemRecord &file) {
-                const ItemRecord *found = now.record(file.id);
-                return file.flags & ItemFlag::HasMetadata
-                    && !(found && Identity::of(file).isUnchanged(Identity::of(*found)));
-            });
+        const auto isThere = [&](quint32 sidecar) { // find() takes long if it's gone
+            return now.record(sidecar) || scan.changedIDs.contains(sidecar);
+        };
+        const QSet<quint32> withSidecars = mayHaveLeftSidecars(before, isThere, [&](const ItemRecord &file) {
+            const ItemRecord *found = now.record(file.id);
+            return file.flags & ItemFlag::HasMetadata
+                && !(found && Identity::of(file).isUnchanged(Identity::of(*found)));
+        });
         const ValuedItems valued(before, inAlbums + withSidecars);
         missing = valued.missingIn(now, find);
         replaced = valued.replacedIn(now, find);

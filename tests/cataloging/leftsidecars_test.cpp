@@ -155,33 +155,46 @@ TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogOfTheDisk)
         bench.write(path);
         madeByFfmpeg(bench.path(path), QString("-f lavfi -i testsrc=d=%1:s=64x48").arg(seconds));
     };
-    for (const bool isOldCatalogFirst : {true, false}) {
-        SCOPED_TRACE(isOldCatalogFirst);
-        const QString pictures = QString("Pictures %1").arg(isOldCatalogFirst),
-                      videos = QString("Videos %1").arg(isOldCatalogFirst);
-        film(pictures + "/a.mp4", 1);
-        bench.write(pictures + "/a.xmp", xmpWithRating(5));
-        bench.write(pictures + "/stays.txt");
+    const struct {
+        const char *what, *folder, *folderNow;
+        bool isOldCatalogFirst = true;
+        Updating how = Updating::Whole; // for the old catalog
+    } cases[] = {
+        {"the old catalog first", "", ""},
+        {"the new catalog first", "", "", false},
+        {"the old folder is in a new one", "a/Trip/", "b/2025/Trip/"},
+        {"only the folder around a renamed one", "a/Trip/", "a/India/", true, Updating::OldFolder},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        const QString pictures = QString("Pictures %1/").arg(&c - cases),
+                      videos = QString("Videos %1").arg(&c - cases), folder = pictures + c.folder,
+                      folderNow = pictures + c.folderNow;
+        film(folder + "a.mp4", 1);
+        bench.write(folder + "a.xmp", xmpWithRating(5));
+        bench.write(pictures + "stays.txt");
         bench.write(videos + "/any.txt");
         const CatalogRef before = bench.catalog(bench.request(pictures)),
                          now = bench.catalog(bench.request(videos));
-        bench.move(pictures + "/a.mp4", videos + "/a.mp4");
+        bench.move(folder + "a.mp4", videos + "/a.mp4");
+        if (folder != folderNow)
+            bench.move(folder.chopped(1), folderNow.chopped(1));
         std::this_thread::sleep_for(
             std::chrono::milliseconds(1100)); // an edited version would have come by now
-        film(pictures + "/a.mp4", 3);
+        film(folderNow + "a.mp4", 3);
         for (const CatalogRef &catalog :
-            isOldCatalogFirst ? std::vector{before, now} : std::vector{now, before, now})
-            ASSERT_EQ(bench.update(catalog).result, 0);
+            c.isOldCatalogFirst ? std::vector{before, now} : std::vector{now, before, now})
+            update(catalog, catalog == before ? c.how : Updating::Whole);
         EXPECT_EQ(rating(now, "a.mp4"), 5);
-        EXPECT_EQ(rating(before, "a.mp4"), 0);
+        EXPECT_EQ(rating(before, QString(c.folderNow) + "a.mp4"), 0);
         EXPECT_TRUE(QFile::exists(bench.path(videos + "/a.xmp")));
-        EXPECT_FALSE(QFile::exists(bench.path(pictures + "/a.xmp")));
+        EXPECT_FALSE(QFile::exists(bench.path(folderNow + "a.xmp")));
     }
 }
 
 TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogAfterATrip)
 {
-    for (const QString name : {"Trip/a", "b", "Lake/c"}) {
+    for (const QString name : {"Trip/a", "b", "Lake/c", "Alps/d"}) {
         bench.write("Pictures/" + name + ".mp4");
         madeByFfmpeg(bench.path("Pictures/" + name + ".mp4"), "-f lavfi -i testsrc=d=1:s=64x48");
         bench.write("Pictures/" + name + ".xmp", xmpWithRating(5));
@@ -197,12 +210,14 @@ TEST_F(SidecarsLeftBehind, FollowFilmsToAnotherCatalogAfterATrip)
     bench.move("Pictures/Lake/c.mp4", "Videos/c.mp4");
     bench.move("Pictures/Lake", "Pictures/Lake old");
     bench.move("Pictures/Lake old/c.xmp", "Pictures/Lake/c.xmp");
+    bench.move("Pictures/Alps/d.mp4", "Videos/d.mp4");
+    bench.move("Pictures/Alps", "Pictures/2025/Alps");
     const TimeZone kolkata("IST-5:30");
     for (const CatalogRef &catalog : {pictures, videos})
         ASSERT_EQ(bench.update(catalog).result, 0);
-    for (const QString name : {"a.mp4", "b.mp4", "c.mp4"})
+    for (const QString name : {"a.mp4", "b.mp4", "c.mp4", "d.mp4"})
         EXPECT_EQ(rating(videos, name), 5) << qPrintable(name);
-    EXPECT_EQ(sidecars(), QStringList({"Videos/a.xmp", "Videos/b.xmp", "Videos/c.xmp"}));
+    EXPECT_EQ(sidecars(), QStringList({"Videos/a.xmp", "Videos/b.xmp", "Videos/c.xmp", "Videos/d.xmp"}));
 }
 
 // In New York, the dates of this film are four hours earlier than in London, and all others are five.

@@ -10,6 +10,7 @@ struct FollowedItem {
     quint32 folder = 0; // its folder now, if that is in the catalog; see `newFolder`
     qsizetype newFolder = -1; // if its folder is new: the index in `FolderChanges::added`
     QByteArray name; // as on disk, in the form that catalogs store
+    QByteArray path; // on disk
     QByteArray leftSidecars = {}; // see LeftSidecars::noteFor()
 };
 

@@ -166,12 +166,11 @@ bool FolderUpdate::mayRemoveMissing(const QString &name) const
 QHash<quint32, quint32> FolderUpdate::replacedFiles() const
 {
     const ItemData &before = m_before.data();
-    const ValuedItems valued(before, m_changes.inAlbums);
     QHash<quint32, quint32> replaced;
     for (const auto &[item, file, hasSamePicture] : m_changes.edited) {
         Identity now = Identity::of(file.record);
         now.number = storedFileNumber(file.values.value(fileNumberField));
-        if (valued.contain(*before.record(item)) && areDifferentFiles(Identity::of(before, item), now))
+        if (areDifferentFiles(Identity::of(before, item), now))
             replaced.insert(item, item);
     }
     return replaced;
@@ -272,8 +271,11 @@ Result FolderUpdate::run(const QString &name)
         return Result::Cancelled;
     if (!m_changes.unclear.empty() && mayRemoveUnclear(m_before, m_changes.unclear))
         std::ranges::copy(std::exchange(m_changes.unclear, {}), std::back_inserter(m_changes.gone));
+    QHash<quint32, QString> movedFolders;
+    for (const FollowedItem &moved : m_changes.moved)
+        movedFolders.insert(moved.id, fileNameText(moved.path));
     LostAndFound::singleton()
-        .keep(m_catalog, {}, replacedFiles())
+        .keep(m_catalog, {}, replacedFiles(), movedFolders)
         .logFailure("remembering replaced files"); // they keep their texts
     if (!sameItems(CatalogSnapshot(m_catalog).data(), m_before.data())) {
         tellCatalogHasChanged(dbGetCatalogString(m_catalog, CatalogString::Name));

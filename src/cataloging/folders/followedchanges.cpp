@@ -144,8 +144,8 @@ void ItemFollower::describeFound(FolderChanges &changes, const QSet<quint32> &st
                 markForReading(item);
             changes.added.push_back(item);
         } else if (follows(i)) {
-            changes.moved.push_back(
-                {ownerOf(i), item.record.parent, item.newFolder, all()[i].name(), noteOfLeftSidecars(i)});
+            changes.moved.push_back({ownerOf(i), item.record.parent, item.newFolder, all()[i].name(),
+                all()[i].path, noteOfLeftSidecars(i)});
             if (!copied.contains(ownerOf(i)))
                 noteEdited(ownerOf(i), all()[i], changes);
             if (all()[i].isOpen && !hasContents[i] && !m_catalog.children(ownerOf(i)).empty())

@@ -108,13 +108,12 @@ int keepIDs(const std::vector<quint32> &former, bool isComplete, ScanResult &sca
     scan.catalog.firstNewID = firstNew;
     if (std::ranges::max(ids) < firstNew - 1)
         now.highestUsedID = firstNew - 1;
-    if (isComplete)
-        scan.changedIDs.emplace();
+    scan.knowsAllFormer = isComplete;
     bool areSame = true;
     for (quint32 number = 0; number < ids.size(); ++number) {
         areSame = areSame && ids[number] == number;
-        if (isComplete && former[number] && former[number] != ids[number])
-            scan.changedIDs->insert(former[number], ids[number]);
+        if (former[number] && former[number] != ids[number])
+            scan.changedIDs.insert(former[number], ids[number]);
     }
     if (areSame)
         return 0;

@@ -23,8 +23,10 @@ struct ScanResult {
     QStringList lostTexts; // names of files whose texts only the catalog still has; see KnownTexts::follow()
     bool foundOnlyOthers = false;
     quint64 missingOnOlderDisk = 0;
-    // For an update: the new IDs of items that couldn't keep theirs, if it's known what has become of each.
-    std::optional<QHash<quint32, quint32>> changedIDs;
+    // For an update: the new IDs of items that couldn't keep theirs. Only if `knowsAllFormer` is set, all
+    // other missing items are certainly gone.
+    QHash<quint32, quint32> changedIDs;
+    bool knowsAllFormer = false;
 };
 
 // Catalogs a volume or folder. Takes long, so call it on a background thread. When it returns, its helper
