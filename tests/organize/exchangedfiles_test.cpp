@@ -576,6 +576,11 @@ const std::vector<Case> &paperwork()
             {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg"},
             "rm sheet3.jpg; mv sheet4.jpg sheet3.jpg; mogrify -background white -rotate 3 sheet*.jpg",
             {{"sheet1.jpg", "sheet1.jpg"}, {"sheet2.jpg", "sheet2.jpg"}, {"sheet3.jpg", "sheet4.jpg"}}},
+        {"the first sheet was deleted, and the others were cropped, made smaller and renumbered",
+            {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg"},
+            "for i in 1 2 3; do mv sheet$((i + 1)).jpg sheet$i.jpg; done; "
+            "mogrify -crop 560x420+40+30 +repage -resize 70% sheet*.jpg",
+            {{"sheet1.jpg", "sheet2.jpg"}, {"sheet2.jpg", "sheet3.jpg"}, {"sheet3.jpg", "sheet4.jpg"}}},
         {"photos on a flatbed were cropped to a quarter and renumbered",
             {"sheet1.jpg", "sheet2.jpg", "sheet3.jpg", "sheet4.jpg"},
             "for i in 1 2 3; do mv sheet$((i + 1)).jpg sheet$i.jpg; done; "

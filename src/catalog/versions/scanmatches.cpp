@@ -4,72 +4,44 @@
 #include "core/base/parallel.h"
 #include "core/formats/graypicture.h"
 #include "core/formats/imagedata.h"
+#include "core/formats/picturelikeness.h"
 
-#include <QTransform>
-
-namespace {
-struct Scan {
-    ComparedItem item, inPlace;
-    QByteArray thumbnail;
-    QImage picture = {};
-    QSize size = {0, 0}; // of the file, in pixels
-    int side = 0; // the longest one
-};
-
-std::vector<Scan> read(const std::vector<ComparedItem> &items, FolderMatches &places)
+// Leaves out those without a thumbnail.
+static std::vector<SmallCopy> read(std::vector<ComparedItem> &items)
 {
-    std::vector<Scan> scans;
+    std::vector<SmallCopy> scans(items.size());
+    std::vector<QByteArray> thumbnails;
     for (const ComparedItem &item : items)
-        scans.push_back({item, places.inItsPlace(item), item.picture()});
-    runForEach(scans.size(), [&](size_t i) {
-        scans[i].picture = imageFromData(scans[i].thumbnail, GrayPicture::longestSide);
-        scans[i].size = scans[i].item.shot().size;
-        scans[i].side = std::max(scans[i].size.width(), scans[i].size.height());
+        thumbnails.push_back(item.picture());
+    runForEach(items.size(), [&](size_t i) {
+        scans[i] = {imageFromData(thumbnails[i], FineGrayPicture::longestSide), items[i].shot().size};
     });
-    std::erase_if(scans, [](const Scan &scan) { return scan.picture.isNull() || scan.size.isEmpty(); });
+    for (size_t i = scans.size(); i-- > 0;) {
+        if (scans[i].picture.isNull() || scans[i].size.isEmpty()) {
+            scans.erase(scans.begin() + qptrdiff(i));
+            items.erase(items.begin() + qptrdiff(i));
+        }
+    }
     return scans;
 }
-}
 
-// A scan and its parts are reduced by the same factor. Those of similar size share one, which saves time. In
-// its folder, the whole scan may also have been resized, unless its name is new: then it's a smaller copy.
 ScanMatches::ScanMatches(
-    const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now, FolderMatches &places)
+    std::vector<ComparedItem> before, std::vector<ComparedItem> now, FolderMatches &places)
 {
     if (before.empty() || now.empty() || before.size() > most || now.size() > most)
         return;
-    const std::vector<Scan> former = read(before, places), current = read(now, places);
-    const int largest = former.empty() ? 0 : std::ranges::max_element(former, {}, &Scan::side)->side;
-    std::vector<GrayPicture> wholes(former.size());
-    std::vector<double> reductions(former.size());
-    runForEach(former.size(), [&](size_t i) {
-        const unsigned timesSmaller = std::bit_floor(unsigned(largest / former[i].side));
-        reductions[i] = double(largest) / timesSmaller / GrayPicture::longestSide;
-        wholes[i] = GrayPicture(former[i].picture, (QSizeF(former[i].size) / reductions[i]).toSize());
+    const std::vector<SmallCopy> former = read(before), current = read(now);
+    std::vector<ComparedItem> formerPlaces;
+    for (const ComparedItem &scan : now)
+        formerPlaces.push_back(places.inItsPlace(scan));
+    // In its folder, the whole scan may also have been resized, unless its name is new: then it's a smaller
+    // copy.
+    const std::vector<double> found = likenesses(former, current, [&](size_t i, size_t other) {
+        return formerPlaces[other] && formerPlaces[other]->parent == before[i]->parent;
     });
-    std::vector<Pair> pairs(current.size() * former.size());
-    runForEach(current.size(), [&](size_t i) {
-        for (const int angle : {0, 90, 180, 270}) {
-            const QImage turned = current[i].picture.transformed(QTransform().rotate(angle));
-            const QSizeF size = angle % 180 ? current[i].size.transposed() : current[i].size;
-            std::map<std::pair<int, int>, GrayPicture> pictures; // by their size
-            for (size_t other = 0; other < wholes.size(); ++other) {
-                const QSize part = (size / reductions[other]).toSize(),
-                            whole = size.scaled(wholes[other].size(), Qt::KeepAspectRatio).toSize();
-                const bool isPart = part == whole || !current[i].inPlace
-                    || current[i].inPlace->parent != former[other].item->parent;
-                for (const QSize &possible : isPart ? std::vector{part} : std::vector{part, whole}) {
-                    GrayPicture &picture = pictures[{possible.width(), possible.height()}];
-                    if (picture.size().isEmpty())
-                        picture = GrayPicture(turned, possible);
-                    Pair &pair = pairs[i * wholes.size() + other];
-                    pair = {former[other].item, current[i].item,
-                        std::max({pair.likeness, picture.likenessIn(wholes[other]),
-                            wholes[other].likenessIn(picture)})};
-                }
-            }
-        }
-    });
+    std::vector<Pair> pairs;
+    for (size_t at = 0; at < found.size(); ++at)
+        pairs.push_back({before[at % before.size()], now[at / before.size()], found[at]});
     // A PNG never becomes a JPEG, and a copy says nothing about the scan that is still in its place.
     std::erase_if(pairs, [&](const auto &pair) {
         return !pair.before.shot().hasKindOf(pair.now.shot())

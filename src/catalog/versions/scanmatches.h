@@ -9,8 +9,7 @@ class FolderMatches;
 class ScanMatches {
 public:
     static constexpr size_t most = 500; // comparing so many takes about a second
-    ScanMatches(
-        const std::vector<ComparedItem> &before, const std::vector<ComparedItem> &now, FolderMatches &places);
+    ScanMatches(std::vector<ComparedItem> before, std::vector<ComparedItem> now, FolderMatches &places);
 
     // The one that is most like it, if that's clear.
     ComparedItem partnerOf(const ComparedItem &scan) const { return m_partners.value(scan); }

@@ -37,17 +37,18 @@ private:
 }
 
 // All pages have much the same margins, so only details count.
-GrayPicture::GrayPicture(const QImage &picture, const QSize &size)
+template <int side>
+GrayPictureOf<side>::GrayPictureOf(const QImage &picture, const QSize &size)
     : m_size(size.boundedTo({longestSide, longestSide}).expandedTo({1, 1}))
     , m_pixels(2 * longestSide * longestSide)
     , m_middlePixels(m_pixels.size())
     , m_squares((longestSide + 2) * (longestSide + 2))
 {
-    constexpr int near = 1, around = 8;
+    constexpr int near = side > 80 ? 2 : 1, around = 8;
     // What was around the edge may have been cut off. Long receipts have little else.
     const int edge = std::min(6, std::min(m_size.width(), m_size.height()) / 8 * 2);
     m_middle = QRect({0, 0}, m_size).adjusted(edge, edge, -edge, -edge);
-    constexpr float steps = 4; // in each level of gray
+    constexpr float steps = 320 / side; // in each level of gray; more could be too much for the sums
     const QImage gray = picture.convertToFormat(QImage::Format_Grayscale8)
                             .scaled(m_size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
                             .convertToFormat(QImage::Format_Grayscale8);
@@ -69,7 +70,8 @@ GrayPicture::GrayPicture(const QImage &picture, const QSize &size)
     }
 }
 
-double GrayPicture::squaresIn(const QRect &part) const
+template <int side>
+double GrayPictureOf<side>::squaresIn(const QRect &part) const
 {
     const int right = part.left() + (part.width() + 1) / 2 * 2,
               bottom = part.top() + (part.height() + 1) / 2 * 2;
@@ -77,7 +79,8 @@ double GrayPicture::squaresIn(const QRect &part) const
         - m_squares[sumAt(part.left(), bottom)] + m_squares[sumAt(part.left(), part.top())];
 }
 
-double GrayPicture::likenessAt(const QPoint &place, const GrayPicture &whole) const
+template <int side>
+double GrayPictureOf<side>::likenessAt(const QPoint &place, const GrayPictureOf &whole) const
 {
     const QRect there = m_middle.translated(place);
     int products = 0;
@@ -91,25 +94,30 @@ double GrayPicture::likenessAt(const QPoint &place, const GrayPicture &whole) co
     return squares > 0 ? std::abs(products) / std::sqrt(squares) : 0;
 }
 
-double GrayPicture::likenessIn(const GrayPicture &whole) const
+template <int side>
+double GrayPictureOf<side>::likenessIn(const GrayPictureOf &whole) const
 {
-    constexpr int smallestPart = 8; // an eighth
-    const QSize room = whole.m_size - m_size;
-    const int area = m_size.width() * m_size.height(), all = whole.m_size.width() * whole.m_size.height();
-    if (area * smallestPart < all)
+    constexpr int smallestPart = 8; // an eighth; even smaller ones fit almost anywhere
+    const QRect all({0, 0}, whole.m_size - m_size + QSize(1, 1));
+    if (all.isEmpty()
+        || m_size.width() * m_size.height() * smallestPart < whole.m_size.width() * whole.m_size.height())
         return 0;
-    // Less than a third fits almost anywhere, so it must look the same.
-    const bool isSmall = 3 * area < all;
-    const double least = isSmall ? 0.93 : 0;
-    const double promising = isSmall ? 0.8 : 0.6; // others aren't worth the time for the places between
     double best = 0;
-    for (const int step : {2, 1}) {
-        for (int top = 0; top <= room.height(); top += step) {
-            for (int left = 0; left <= room.width(); left += step)
-                best = std::max(best, likenessAt({left, top}, whole));
+    QPoint place;
+    QRect places = all;
+    for (int step = 2; step > 0; step /= 2) {
+        for (int top = places.top(); top <= places.bottom(); top += step) {
+            for (int left = places.left(); left <= places.right(); left += step) {
+                if (const double likeness = likenessAt({left, top}, whole); likeness > best) {
+                    best = likeness;
+                    place = {left, top};
+                }
+            }
         }
-        if (best < promising)
-            break;
+        places = QRect(place - QPoint(1, 1), QSize(3, 3)) & all; // the best one may be between
     }
-    return best < least ? 0 : best;
+    return best;
 }
+
+template class GrayPictureOf<GrayPicture::longestSide>;
+template class GrayPictureOf<FineGrayPicture::longestSide>;
