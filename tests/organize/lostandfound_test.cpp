@@ -152,19 +152,21 @@ TEST_F(LostAndFoundTests, WhatIsRestoredFromTheTrashHasItsWordsAndPlacesInAlbums
 
 TEST_F(LostAndFoundTests, FilesThatMoveToAnotherCatalogKeepTheirWords)
 {
-    for (int run = 0; run < 4; ++run) {
+    for (int run = 0; run < 8; ++run) {
         SCOPED_TRACE(run);
-        const bool isOldCatalogFirst = run % 2 == 0, isUpdatedBefore = run < 2;
-        bench.mount(isOldCatalogFirst ? "" : R"(, "fileSystem": "exfat")"); // where inode numbers don't last
+        const bool isOldCatalogFirst = run & 1, isUpdatedBefore = run & 2, haveNumbers = run & 4;
+        bench.mount(haveNumbers ? "" : R"(, "fileSystem": "exfat")"); // where inode numbers don't last
         const QString pictures = QString("Pictures %1").arg(run), videos = QString("Videos %1").arg(run);
-        const QStringList films = {"1.mp4", "2.mp4", "letter.pdf", "notes.txt"};
+        QStringList films = {"1.mp4", "2.mp4", "letter.pdf", "notes.txt"};
+        if (haveNumbers) // otherwise, nothing tells which folder it was
+            films << "trip/";
         bench.write(pictures + "/stays.txt");
         writeOld(pictures + "/notes.txt", "notes");
         bench.write(videos + "/any.txt");
         const CatalogRef now = bench.catalog(bench.request(videos)),
                          before = make(pictures, films, isUpdatedBefore).catalog;
         for (const QString &film : films)
-            bench.move(pictures + '/' + film, videos + '/' + film);
+            bench.move(QDir::cleanPath(pictures + '/' + film), QDir::cleanPath(videos + '/' + film));
         for (const CatalogRef &catalog :
             isOldCatalogFirst ? std::vector{before, now} : std::vector{now, before, now})
             ASSERT_EQ(bench.update(catalog).result, 0);
