@@ -6,6 +6,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/folders/folderupdater.h"
 #include "core/base/runloop.h"
+#include "core/desktop/fileinfo.h"
 #include "organize/albums/albumsmanager.h"
 #include "platform/files/attributes.h"
 #include "platform/files/lockfile.h"
@@ -412,13 +413,25 @@ TEST_F(LostAndFoundTests, NobodyElseGetsTheWords)
     EXPECT_EQ(withWords(home, {}), QStringList());
 }
 
+// Also if the file itself has the comment.
 TEST_F(LostAndFoundTests, ItemsThatPeopleRemoveFromTheCatalogComeBackWithoutWords)
 {
-    const CatalogRef catalog = make("Letters", {"a.txt", "b.txt"}).catalog;
-    ASSERT_EQ(dbDeleteCatalogItem(catalog->id(), recordAt(catalog, "a.txt").id), 0);
-    ASSERT_EQ(bench.update(catalog).result, 0);
-    EXPECT_EQ(withWords(catalog, {"a.txt", "b.txt"}), QStringList("b.txt"));
-    EXPECT_EQ(shown(), QStringList("Letters/b.txt"));
+    for (const QString how : {"whole", "folder"}) {
+        SCOPED_TRACE(how.toStdString());
+        bench.writePhoto(how + "/photo.jpg");
+        const CatalogRef catalog = make(how, {"a.txt", "b.txt"}).catalog;
+        annotate(catalog, "photo.jpg", 3);
+        feWriteFinderComment(bench.path(how + "/photo.jpg"), "über 3", false)
+            .ignore("some disks have no attributes");
+        for (const char *removed : {"a.txt", "photo.jpg"})
+            ASSERT_EQ(dbDeleteCatalogItem(catalog->id(), recordAt(catalog, removed).id), 0);
+        if (how == "whole")
+            ASSERT_EQ(bench.update(catalog).result, 0);
+        else
+            ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(catalog->id())), 0);
+        EXPECT_EQ(withWords(catalog, {"a.txt", "b.txt"}), QStringList("b.txt"));
+        EXPECT_EQ(shown(), QStringList(how + "/b.txt"));
+    }
 }
 
 TEST_F(LostAndFoundTests, OldFilesThatAreOnlyInAlbumsAreFoundInAnotherCatalog)

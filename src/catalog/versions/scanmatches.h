@@ -8,7 +8,7 @@ class FolderMatches;
 // Pages of text look too much alike for a fixed limit, but the two most alike are nearly always the same.
 class ScanMatches {
 public:
-    static constexpr size_t most = 500; // comparing so many takes about a second
+    static constexpr size_t most = 500; // comparing so many takes one or two seconds
     ScanMatches(std::vector<ComparedItem> before, std::vector<ComparedItem> now, FolderMatches &places);
 
     // The one that is most like it, if that's clear.

@@ -332,8 +332,6 @@ std::optional<ThumbnailFacts> VXMetadataUpdater::readNewFile(const catSettingsBl
     if (!found.thumbnail.isEmpty())
         found.details.setData(mustBeReadAgain, thumbnailIsMissing);
     found.values.remove(ItemField::Comment); // the file manager's comment takes precedence
-    if (const QString comment = feCopyFinderComment(path); !comment.isEmpty())
-        found.values.insert(ItemField::Comment, comment.toUtf8());
     if (const QString tags = feCopyItemTags(path, false); !tags.isEmpty())
         found.values.insert(ItemField::FinderTags, tags.toUtf8());
     item.values.insert(found.allValues());
