@@ -12,30 +12,6 @@
 namespace {
 constexpr size_t turns = 4;
 
-class Comparison {
-public:
-    Comparison(const std::vector<SmallCopy> &before, const std::vector<SmallCopy> &now,
-        const std::function<bool(size_t before, size_t now)> &mayBeResized)
-        : m_before(before)
-        , m_now(now)
-        , m_mayBeResized(mayBeResized)
-        , m_likenesses(turns * now.size() * before.size())
-    {
-    }
-
-    template <typename Gray>
-    void compare();
-    void findCommonFactor();
-    void keepLikely();
-    std::vector<double> best() const;
-
-private:
-    const std::vector<SmallCopy> &m_before, &m_now;
-    const std::function<bool(size_t before, size_t now)> &m_mayBeResized;
-    double m_factor = 1; // by which people have made the pictures smaller
-    std::vector<double> m_likenesses; // of each turned picture to each former one; -1 if that's unlikely
-};
-
 // The former pictures. Each and its parts are reduced by the same factor. Those of similar size share one,
 // which saves time.
 template <typename Gray>
@@ -57,6 +33,30 @@ struct Wholes {
 
     std::vector<Gray> pictures;
     std::vector<double> reductions;
+};
+
+class Comparison {
+public:
+    Comparison(const std::vector<SmallCopy> &before, const std::vector<SmallCopy> &now,
+        const std::function<bool(size_t before, size_t now)> &mayBeResized)
+        : m_before(before)
+        , m_now(now)
+        , m_mayBeResized(mayBeResized)
+        , m_likenesses(turns * now.size() * before.size())
+    {
+    }
+
+    template <typename Gray>
+    void compare(const Wholes<Gray> &wholes);
+    void findCommonFactor(const Wholes<GrayPicture> &wholes);
+    void keepLikely();
+    std::vector<double> best() const;
+
+private:
+    const std::vector<SmallCopy> &m_before, &m_now;
+    const std::function<bool(size_t before, size_t now)> &m_mayBeResized;
+    double m_factor = 1; // by which people have made the pictures smaller
+    std::vector<double> m_likenesses; // of each turned picture to each former one; -1 if that's unlikely
 };
 
 // A picture in one of four directions.
@@ -87,7 +87,7 @@ private:
 
 // People mostly make all pictures smaller by the same factor. Once these are cropped, only their contents
 // tell it.
-void Comparison::findCommonFactor()
+void Comparison::findCommonFactor(const Wholes<GrayPicture> &wholes)
 {
     constexpr size_t steps = 25, enough = 12;
     constexpr double step = 1.03;
@@ -100,7 +100,8 @@ void Comparison::findCommonFactor()
             }
         }
     }
-    const Wholes<GrayPicture> wholes(m_before);
+    if (resized.size() < 2)
+        return;
     const size_t samples = std::min(resized.size(), enough);
     std::vector<double> likenesses(steps);
     runForEach(steps, [&](size_t number) {
@@ -127,9 +128,8 @@ void Comparison::findCommonFactor()
 }
 
 template <typename Gray>
-void Comparison::compare()
+void Comparison::compare(const Wholes<Gray> &wholes)
 {
-    const Wholes<Gray> wholes(m_before);
     runForEach(turns * m_now.size(), [&](size_t row) {
         Turned<Gray> picture(m_now[row / turns], row % turns);
         for (size_t other = 0; other < m_before.size(); ++other) {
@@ -192,10 +192,11 @@ std::vector<double> likenesses(const std::vector<SmallCopy> &before, const std::
     if (before.empty() || now.empty())
         return {};
     Comparison comparison(before, now, mayBeResized);
-    comparison.findCommonFactor();
-    comparison.compare<GrayPicture>();
+    const Wholes<GrayPicture> wholes(before);
+    comparison.findCommonFactor(wholes);
+    comparison.compare(wholes);
     comparison.keepLikely();
     // Small parts of a page need finer pictures. Once a page is straightened, coarse ones are more alike.
-    comparison.compare<FineGrayPicture>();
+    comparison.compare(Wholes<FineGrayPicture>(before));
     return comparison.best();
 }
