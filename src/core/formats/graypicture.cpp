@@ -98,23 +98,18 @@ template <int side>
 double GrayPictureOf<side>::likenessIn(const GrayPictureOf &whole) const
 {
     constexpr int smallestPart = 8; // an eighth; even smaller ones fit almost anywhere
-    const QRect all({0, 0}, whole.m_size - m_size + QSize(1, 1));
-    if (all.isEmpty()
-        || m_size.width() * m_size.height() * smallestPart < whole.m_size.width() * whole.m_size.height())
+    constexpr double promising = 0.6; // others aren't worth the time for the places between
+    const QSize room = whole.m_size - m_size;
+    if (m_size.width() * m_size.height() * smallestPart < whole.m_size.width() * whole.m_size.height())
         return 0;
     double best = 0;
-    QPoint place;
-    QRect places = all;
-    for (int step = 2; step > 0; step /= 2) {
-        for (int top = places.top(); top <= places.bottom(); top += step) {
-            for (int left = places.left(); left <= places.right(); left += step) {
-                if (const double likeness = likenessAt({left, top}, whole); likeness > best) {
-                    best = likeness;
-                    place = {left, top};
-                }
-            }
+    for (const int step : {2, 1}) {
+        for (int top = 0; top <= room.height(); top += step) {
+            for (int left = 0; left <= room.width(); left += step)
+                best = std::max(best, likenessAt({left, top}, whole));
         }
-        places = QRect(place - QPoint(1, 1), QSize(3, 3)) & all; // the best one may be between
+        if (best < promising)
+            break;
     }
     return best;
 }
